@@ -1,29 +1,37 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { failed } from '@/host/ground'
-import { handleAnswering, handleForPage } from '@/host/handlers'
+import { cancelNamed, failed, runNamed } from '@/host/ground'
+import { endingWith } from '@/host/ground/process'
+import { handle, handleAnswering, handleForPage, type Sender } from '@/host/handlers'
 import { ffmpegHandler, inTempFolder } from '@/host/media'
 import { validatePath } from '@/host/paths'
 
+const nameOf = (inputPath: string) => `conversion ${inputPath}`
+const untilGivenUp = <T>({ gone }: Sender, inputPath: string, work: () => Promise<T>) =>
+  runNamed(nameOf(inputPath), (signal) => endingWith(signal, work), gone)
+
 export function registerConversionHandlers() {
-  handleAnswering('ffmpeg:conformVFR', async (sender, inputPath, outputPath, targetFps) =>
-    ffmpegHandler.conformVFR(
-      await validatePath(inputPath),
-      await validatePath(outputPath),
-      targetFps ?? undefined,
-      (progress) => sender.notify('ffmpeg:conformVFRProgress', { ...progress, inputPath }),
-      sender.gone,
+  handleAnswering('ffmpeg:conformVFR', (sender, inputPath, outputPath, targetFps) =>
+    untilGivenUp(sender, inputPath, async () =>
+      ffmpegHandler.conformVFR(
+        await validatePath(inputPath),
+        await validatePath(outputPath),
+        targetFps ?? undefined,
+        (progress) => sender.notify('ffmpeg:conformVFRProgress', { ...progress, inputPath }),
+      ),
     ),
   )
-  handleAnswering('ffmpeg:interpretFootage', async (sender, inputPath, outputPath, interpretation) =>
-    ffmpegHandler.interpretFootage(
-      await validatePath(inputPath),
-      await validatePath(outputPath),
-      interpretation ?? {},
-      (progress) => sender.notify('ffmpeg:conformVFRProgress', { ...progress, inputPath }),
-      sender.gone,
+  handleAnswering('ffmpeg:interpretFootage', (sender, inputPath, outputPath, interpretation) =>
+    untilGivenUp(sender, inputPath, async () =>
+      ffmpegHandler.interpretFootage(
+        await validatePath(inputPath),
+        await validatePath(outputPath),
+        interpretation ?? {},
+        (progress) => sender.notify('ffmpeg:conformVFRProgress', { ...progress, inputPath }),
+      ),
     ),
   )
+  handle('ffmpeg:cancelConversion', (_, inputPath) => cancelNamed(nameOf(inputPath)))
   handleAnswering('ffmpeg:smoothMotion', async (sender, inputPath, outputPath, targetFps) =>
     ffmpegHandler.smoothMotion(
       await validatePath(inputPath),

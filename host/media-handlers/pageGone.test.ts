@@ -5,6 +5,7 @@ import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
+import { registerConversionHandlers } from './conversions'
 import { registerExtractionHandlers } from './extraction'
 import { registerMeasurementHandlers } from './measurements'
 
@@ -28,6 +29,7 @@ beforeAll(async () => {
   vi.stubEnv('PATH', [join(folder, 'bin'), process.env.PATH].join(delimiter))
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   await ffmpegHandler.initialize()
+  registerConversionHandlers()
   registerExtractionHandlers()
   registerMeasurementHandlers()
 })
@@ -41,7 +43,18 @@ const isRunning = (pid: number) => {
   }
 }
 
+async function endsBy(end: (page: AbortController) => unknown, message: string, args: unknown[]) {
+  rmSync(started, { force: true })
+  const page = new AbortController()
+  const answer = runHandler({ gone: page.signal } as Sender, message, args)
+  await vi.waitUntil(() => existsSync(started) && readFileSync(started, 'utf8').endsWith('\n'), 20_000)
+  await end(page)
+  expect(await answer).toMatchObject({ success: false })
+  expect(isRunning(Number(readFileSync(started, 'utf8')))).toBe(false)
+}
+
 const PIECE = { startS: 0, endS: 5 }
+const COPY = join(folder, 'copy.mp4')
 test.each<[string, (film: string) => unknown[]]>([
   ['ffmpeg:extractVideoClip', (film) => [film, PIECE]],
   ['ffmpeg:extractAudioClip', (film) => [film, PIECE]],
@@ -51,12 +64,14 @@ test.each<[string, (film: string) => unknown[]]>([
   ['ffmpeg:measureLoudness', (film) => [film, {}]],
   ['ffmpeg:shotStarts', (film) => [film, {}]],
   ['ffmpeg:measureMotion', (film) => [film, {}]],
-])('%s ends with the page that asked for it', async (message, args) => {
-  rmSync(started, { force: true })
-  const page = new AbortController()
-  const answer = runHandler({ gone: page.signal } as Sender, message, args(film))
-  await vi.waitUntil(() => existsSync(started) && readFileSync(started, 'utf8').endsWith('\n'), 20_000)
-  page.abort()
-  expect(await answer).toMatchObject({ success: false })
-  expect(isRunning(Number(readFileSync(started, 'utf8')))).toBe(false)
-})
+  ['ffmpeg:conformVFR', (film) => [film, COPY, 25]],
+])('%s ends with the page that asked for it', (message, args) =>
+  endsBy((page) => page.abort(), message, args(film)),
+)
+
+test.each([
+  ['ffmpeg:conformVFR', 25],
+  ['ffmpeg:interpretFootage', { conformFrameRate: 12 }],
+])('%s ends when its user gives it up', (message, how) =>
+  endsBy(() => runHandler({} as Sender, 'ffmpeg:cancelConversion', [film]), message, [film, COPY, how]),
+)

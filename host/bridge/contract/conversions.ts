@@ -91,6 +91,8 @@ export const ffmpegEncodeAPI = family('ffmpeg:', {
     [inputPath: string, outputPath: string, interpretation: MediaInterpretation],
     HandlerResult<{ outputPath: string; duration: number; fps: number }>
   >(),
+  /** Ends what one of these two writes of a file, which then fails. */
+  cancelConversion: request<[inputPath: string], boolean>(),
   smoothMotion: request<
     [inputPath: string, outputPath: string, targetFps?: number],
     HandlerResult<{ outputPath: string }>

@@ -85,6 +85,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:beginFrameStream': ['0.outputPath', '0.audioPath', '0.subtitlePath'],
   'ffmpeg:conformVFR': ['0', '1'],
   'ffmpeg:interpretFootage': ['0', '1'],
+  'ffmpeg:cancelConversion': ['0'],
   'ffmpeg:smoothMotion': ['0', '1'],
   'ffmpeg:extractTimelineAudio': ['0[].filePath'],
   'ffmpeg:extractFrame': ['0'],

@@ -6,6 +6,7 @@ import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 import { ContextMenu, menuItem } from '@/ui/shell/kit'
 import { deleteMedia, openInSource } from '../cards/actions'
 import { convertFrameRate } from './convertFrameRate'
+import { giveUpCopy } from './otherFile'
 
 async function editSubclip({ dispatch, getState }: EditorContextValue, item: MediaItem) {
   const ask = async (label: string, value: number | undefined) => {
@@ -34,13 +35,14 @@ const entriesOf = (editor: EditorContextValue, item: MediaItem, onInterpret: (it
   item.isSubclip &&
     menuItem('Edit Subclip (change in/out)', 'content_cut', () => void editSubclip(editor, item)),
   item.type === 'video' && menuItem('Interpret Footage', 'tune', () => onInterpret(item)),
-  item.isVFR &&
-    Boolean(globalThis.desktopApi) &&
-    menuItem(
-      'In konstante Bildrate konvertieren (VFR → CFR)',
-      'speed',
-      () => void convertFrameRate(editor, item),
-    ),
+  item.vfrConformStatus?.status === 'conforming'
+    ? menuItem('Konvertierung abbrechen', 'close', () => void giveUpCopy(item))
+    : item.isVFR &&
+      menuItem(
+        'In konstante Bildrate konvertieren (VFR → CFR)',
+        'speed',
+        () => void convertFrameRate(editor, item),
+      ),
   ...featuresWith('mediaMenu').flatMap((feature) => feature.mediaMenu(editor, item)),
   'divider' as const,
 ]

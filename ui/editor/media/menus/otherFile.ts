@@ -86,6 +86,11 @@ async function writtenFacts({ traits: before }: MediaItem, path: string): Promis
   return { fps, codec, pixelFormat, traits: traits && { ...traits, lightLevels, soundTracks } }
 }
 
+/** The files that copies are written of, by their media. */
+const sources = new Map<string, string>()
+export const giveUpCopy = ({ id }: MediaItem) =>
+  globalThis.desktopApi!.ffmpegEncodeAPI.cancelConversion(sources.get(id)!)
+
 /** Has a copy of a medium written from its file, and shows how far that is; answers what the copy says of itself, too. */
 export async function writeCopy<Made extends object>(
   { dispatch }: Editor,
@@ -95,6 +100,7 @@ export async function writeCopy<Made extends object>(
   write: (source: string, output: string) => Promise<HandlerResult<Made>>,
 ) {
   const mediaId = item.id
+  sources.set(mediaId, source)
   dispatch({ type: 'VFR_CONFORM_START', payload: { mediaId } })
   const stop = globalThis.desktopApi!.ffmpegEncodeAPI.onConformVFRProgress(({ percent, inputPath }) => {
     if (inputPath === source && !signal.aborted)
