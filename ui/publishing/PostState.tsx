@@ -1,5 +1,5 @@
 import { desktop } from '@/host/bridge'
-import { Icon, ProgressBar, SmallButton } from '@/ui/shell/kit'
+import { Icon, SmallButton, WorkProgress } from '@/ui/shell/kit'
 import { tellRefusal } from '@/ui/shell/toast'
 import { uploadProgressText, visibilityLabel } from './platforms'
 import { cancelPost, type Post } from './posts'
@@ -9,20 +9,11 @@ export function PostState({ post }: { post: Post }) {
   const { status, progress, result, error } = post
   if (status === 'waiting' || status === 'posting')
     return (
-      <div role="status" className="flex flex-col gap-2 rounded-lg bg-text/5 p-3 text-[13px]">
-        <div className="flex items-center gap-2">
-          <span className="min-w-0 flex-1">
-            {status === 'waiting' ? 'Wartet auf das Video davor…' : uploadProgressText(progress)}
-          </span>
-          <SmallButton onClick={() => cancelPost(post)}>Abbrechen</SmallButton>
-        </div>
-        {status === 'posting' && (
-          <ProgressBar
-            value={progress.total > 0 && !progress.phase ? progress.sent / progress.total : null}
-            label="Hochladen"
-          />
-        )}
-      </div>
+      <WorkProgress
+        text={status === 'waiting' ? 'Wartet auf das Video davor…' : uploadProgressText(progress)}
+        share={status === 'waiting' ? 0 : progress.phase ? null : progress.sent / progress.total || null}
+        onStop={() => cancelPost(post)}
+      />
     )
   if (status === 'cancelled') return <p className="text-[13px] text-muted">Abgebrochen.</p>
   if (status === 'failed')

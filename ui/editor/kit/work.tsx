@@ -2,7 +2,7 @@ import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import { stopLastingWork, useLastingWork, useStoreSelector } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
-import { Modal, ProgressBar, SmallButton } from '@/ui/shell/kit'
+import { Modal, WorkProgress } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 const work = createStore<{ title: string; percent: number; cancel(): void } | null>(null)
@@ -39,14 +39,11 @@ export function tellWork(words: string, stop: () => void) {
 export function LastingWork({ name, text }: { name: string; text: string }) {
   const percent = useLastingWork(name)
   if (percent === null) return null
-  return (
-    <div className="flex items-center gap-2 text-muted text-xs">
-      <span role="status" className="flex-1">
-        {percent ? `${text} ${percent} %` : text}
-        <ProgressBar value={percent ? percent / 100 : null} label={text} className="mt-1" />
-      </span>
-      <SmallButton onClick={() => stopLastingWork(name)}>Abbrechen</SmallButton>
-    </div>
+  const stop = () => stopLastingWork(name)
+  return percent ? (
+    <WorkProgress text={`${text} ${percent} %`} share={percent / 100} onStop={stop} />
+  ) : (
+    <WorkProgress text={text} onStop={stop} />
   )
 }
 
@@ -55,12 +52,8 @@ export function WorkDialog() {
   if (!current) return null
   const { title, percent, cancel } = current
   return (
-    <Modal variant="plain" width={360} title={title} dismissible={false} busy>
-      <ProgressBar value={percent / 100} label={title} />
-      <div className="mt-3 flex items-center justify-between">
-        <span className="text-muted text-xs tabular-nums">{percent} %</span>
-        <SmallButton onClick={cancel}>Abbrechen</SmallButton>
-      </div>
+    <Modal variant="plain" width={360} title={title} dismissible={false} busy bodyClassName="mt-3">
+      <WorkProgress text={`${percent} %`} share={percent / 100} onStop={cancel} />
     </Modal>
   )
 }

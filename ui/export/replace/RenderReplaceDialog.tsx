@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { messageOf, withComma } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
-import { Button, ChoiceRow, DialogFooter, Modal, ProgressBar } from '@/ui/shell/kit'
+import { Button, ChoiceRow, DialogFooter, Modal, WorkProgress } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { HDR_FORMATS, lightOf, needsAlpha, RENDER_REPLACE_FORMATS, type RenderFormat } from './clipFilm'
 import { renderAndReplace } from './renderClip'
@@ -63,11 +63,6 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
       footer={
         <DialogFooter>
-          {isRendering && (
-            <Button variant="ghost" size="md" onClick={() => stop.current?.abort()}>
-              Abbrechen
-            </Button>
-          )}
           {isRendered ? (
             <Button size="md" onClick={restore}>
               Original wiederherstellen
@@ -104,14 +99,15 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
         </p>
       )}
       {isRendering && (
-        <div className="flex flex-col gap-1 text-muted text-xs">
-          <ProgressBar value={progress.percent / 100} label="Fortschritt des Renderns" />
-          <p role="status">
-            {progress.isWaiting
+        <WorkProgress
+          text={
+            progress.isWaiting
               ? 'Wartet auf andere Exporte…'
-              : `Wird gerendert… ${Math.min(99, Math.round(progress.percent))}%`}
-          </p>
-        </div>
+              : `Wird gerendert… ${Math.min(99, Math.round(progress.percent))}%`
+          }
+          share={progress.percent / 100}
+          onStop={() => stop.current?.abort()}
+        />
       )}
     </Modal>
   )

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { TrashedProject } from '@/common/project'
-import type { Failure } from '@/common/results'
+import { type HandlerResult, orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { finishOpenDeletions } from '@/ui/projects'
-import { Button, EmptyState, ErrorBanner, Icon, IconButton, Modal, Spinner } from '@/ui/shell/kit'
+import { Button, EmptyState, ErrorBanner, Icon, IconButton, Modal, Spinner, useTask } from '@/ui/shell/kit'
 
 const trash = () => desktop().projectAPI.trash
 const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
@@ -13,30 +13,26 @@ const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 
 export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRestored: () => void }) {
   const [entries, setEntries] = useState<TrashedProject[] | null>(null)
   const [busy, setBusy] = useState('')
-  const [error, setError] = useState('')
+  const { error, setError, run } = useTask()
   /** Asked about once more: there is no way back. */
   const [doomed, setDoomed] = useState('')
   const load = useCallback(async () => {
     const answer = await trash().list()
     setEntries(answer.projects)
     if (!answer.success) setError(answer.error)
-  }, [])
+  }, [setError])
   useEffect(() => {
     finishOpenDeletions()
       .then(load)
       .catch((failure) => setError(messageOf(failure)))
-  }, [load])
+  }, [load, setError])
 
-  const change = async (
-    entryName: string,
-    work: Promise<{ success: true } | Failure>,
-    onDone?: () => void,
-  ) => {
+  const change = async (entryName: string, work: Promise<HandlerResult>, onDone?: () => void) => {
     setBusy(entryName)
-    setError('')
-    const answer = await work.catch((failure) => ({ success: false as const, error: messageOf(failure) }))
-    if (answer.success) onDone?.()
-    else setError(answer.error)
+    await run(async () => {
+      orThrow(await work)
+      onDone?.()
+    })
     await load().catch(() => {})
     setDoomed('')
     setBusy('')

@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { inWords } from '@/common/reasons'
-import { IconButton } from './buttons'
+import { IconButton, SmallButton } from './buttons'
 import { CopyButton } from './CopyButton'
 import { cx } from './classes'
 import { Icon } from './icons/Icon'
@@ -112,3 +112,27 @@ export function ProgressBar({ value, label, className }: ProgressBarProps) {
     </div>
   )
 }
+
+interface WorkProgressProps {
+  text: string
+  /** 0 to 1, while it is known. */
+  share?: number | null
+  isStopping?: boolean
+  /** Missing where somebody else ends it. */
+  onStop?: () => void
+}
+
+/** How far long work is, with the way to end it. */
+export const WorkProgress = ({ text, share, isStopping, onStop }: WorkProgressProps) => (
+  <div className="flex items-center gap-2 text-muted text-xs">
+    <span role="status" className="min-w-0 flex-1">
+      {text}
+      <ProgressBar value={share} label={text} className="mt-1" />
+    </span>
+    {onStop && (
+      <SmallButton disabled={isStopping} onClick={onStop}>
+        Abbrechen
+      </SmallButton>
+    )}
+  </div>
+)

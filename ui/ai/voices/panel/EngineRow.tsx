@@ -4,7 +4,7 @@ import { createStore } from '@/common/store'
 import { formatGigabytes, providerLabel } from '@/common/voices'
 import { type InstallStep, type LocalEngine, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
 import { whileAtWork } from '@/ui/projects'
-import { ErrorBanner, Icon, ProgressBar, SmallButton } from '@/ui/shell/kit'
+import { ErrorBanner, Icon, SmallButton, WorkProgress } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 
 interface Setup {
@@ -76,17 +76,12 @@ export function EngineRow({ engine, probe, onChanged }: EngineRowProps) {
         )}
       </div>
       {step && (
-        <>
-          <ProgressBar value={step.fraction} label={`${providerLabel(engine)} einrichten`} />
-          <div className="flex items-center gap-2">
-            <span className="min-w-0 flex-1 truncate text-muted">
-              {isStopped ? 'Wird abgebrochen…' : step.label}
-            </span>
-            <SmallButton disabled={isStopped} onClick={() => stop(engine)}>
-              Abbrechen
-            </SmallButton>
-          </div>
-        </>
+        <WorkProgress
+          text={isStopped ? 'Wird abgebrochen…' : (step.label ?? '')}
+          share={step.fraction}
+          isStopping={isStopped}
+          onStop={() => stop(engine)}
+        />
       )}
       <ErrorBanner error={error ?? null} onDismiss={() => note(engine, {})} />
     </li>

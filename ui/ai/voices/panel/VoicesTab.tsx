@@ -4,7 +4,7 @@ import { type CatalogueVoice, providerOfVoice, providerSpeaks, voiceNotice } fro
 import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/making/voices'
 import { currentProject } from '@/making/world/projects'
 import { keyStatus } from '@/making/world/proxy'
-import { Button, cx, inputClass, ProgressBar, SelectField, useReturns } from '@/ui/shell/kit'
+import { Button, cx, inputClass, SelectField, useReturns, WorkProgress } from '@/ui/shell/kit'
 import { useKept, useStoreSelector } from '@/ui/shell/store'
 import { EngineRow } from './EngineRow'
 import { speakIntoProject, speaking, stopSpeaking } from './speaking'
@@ -84,12 +84,7 @@ export function VoicesTab() {
             Sprechen
           </Button>
         ) : (
-          <>
-            <ProgressBar value={share} label="Text sprechen" />
-            <Button variant="secondary" onClick={stopSpeaking}>
-              Abbrechen
-            </Button>
-          </>
+          <WorkProgress text="Der Text wird gesprochen…" share={share} onStop={stopSpeaking} />
         )}
       </section>
       {ElevenLabsClient.isAvailable() && (

@@ -7,7 +7,7 @@ import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
-import { Button, Modal, ProgressBar, SmallButton, UnderlineTabs } from '@/ui/shell/kit'
+import { Button, Modal, UnderlineTabs, WorkProgress } from '@/ui/shell/kit'
 import { doEach, externalMedia, makeProxy, missingMedia } from './places'
 import { gather } from './relink'
 
@@ -171,18 +171,14 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
           </>
         )}
       </div>
-      {isRunning && (
-        <div className="mt-4 flex items-center gap-3">
-          <ProgressBar value={percent / 100} className="flex-1" />
-          <SmallButton variant="ghost" onClick={() => stop.current?.abort()}>
-            Abbrechen
-          </SmallButton>
-        </div>
-      )}
-      {message && (
-        <p role="status" className="mt-3 text-muted text-xs">
-          {message}
-        </p>
+      {isRunning ? (
+        <WorkProgress text={message} share={percent / 100} onStop={() => stop.current?.abort()} />
+      ) : (
+        message && (
+          <p role="status" className="text-muted text-xs">
+            {message}
+          </p>
+        )
       )}
     </Modal>
   )

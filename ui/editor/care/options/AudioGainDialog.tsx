@@ -62,7 +62,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
       title="Audio Gain"
       subtitle={`Current level: ${Number.isFinite(level) ? withComma(level, 1) : '-∞'} dB`}
       onClose={() => {
-        if (isMeasuring) stopLastingWork(work)
+        stopLastingWork(work)
         onClose()
       }}
       confirmLabel={isMeasuring ? 'Wird gemessen…' : 'OK'}

@@ -1,5 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
-import { Button, Icon, SmallButton, VideoLightbox, VideoPreviewBox } from '@/ui/shell/kit'
+import { Button, Icon, SmallButton, VideoLightbox, VideoPreviewBox, WorkProgress } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../../../saved'
 import type { CardProps } from '../../useChatActions'
@@ -72,13 +72,10 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
         {styleRef && <SaveStyleButton style={style} />}
       </div>
       {isProcessing ? (
-        <div className="flex items-center gap-2 text-muted">
-          <Icon name="progress_activity" size={16} className="animate-spin" />
-          <p role="status" className="flex-1">
-            {statusText || (video ? 'Video wird neu erzeugt…' : 'Video wird erzeugt…')}
-          </p>
-          {onStopRender && <SmallButton onClick={() => onStopRender(message.id)}>Abbrechen</SmallButton>}
-        </div>
+        <WorkProgress
+          text={statusText || (video ? 'Video wird neu erzeugt…' : 'Video wird erzeugt…')}
+          onStop={onStopRender && (() => onStopRender(message.id))}
+        />
       ) : video ? (
         <VideoPreviewBox
           src={video}
