@@ -18,6 +18,7 @@ import {
 import { useSearch } from '../handwork/useSearch'
 import { useStroke } from '../handwork/useStroke'
 import { afterSearch } from '../tracking/followPlan'
+import { toldLost } from '../tracking/search'
 import { pathOf } from '../tracking/source'
 import { sourceTimeAt } from '../tracking/sourcePlace'
 import { isUndoing } from '../useToolKeys'
@@ -32,8 +33,6 @@ const SIDES = [
 
 /** Half the width of the brush, in percent of the picture's width. */
 const REACH = 1
-/** More of the pictures than this are told of. */
-const LOST = 0.05
 
 /** Cuts out what is painted over: once, and in all pictures of the clip. */
 export function RotoTool(props: LongToolProps) {
@@ -121,25 +120,21 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
     if (!track) return
     try {
       const pieces = afterSearch(project.state().tracks, clip, clip, fps, track)
+      const isLost = toldLost('Es', track.places, 1, 'die Maske')
       project.apply(
         pieces.map(({ target, track }) => ({
           type: 'SET_ROTO_MASK',
           payload: { clipId: target.id, mask: maskOf(target, { time, track, canvas, fps }) },
         })),
       )
+      if (!isLost)
+        globalToast.success(
+          'Ausgeschnitten. Die Maske liegt rechts unter „Video“ › „Frame“ › „Gezeichnete Masken“.',
+        )
+      dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
     } catch (error) {
-      return fail(error)
+      fail(error)
     }
-    const lost = track.places.filter(({ confidence }) => !confidence).length / track.places.length
-    if (lost > LOST)
-      globalToast.warning(
-        `In ${Math.round(100 * lost)} % der Bilder war es nicht wiederzufinden. Prüfe dort die Maske.`,
-      )
-    else
-      globalToast.success(
-        'Ausgeschnitten. Die Maske liegt rechts unter „Video“ › „Frame“ › „Gezeichnete Masken“.',
-      )
-    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   }
   const wayOf = (points: readonly Point[]) => listOf(points.map(space.toCanvas))
 

@@ -26,13 +26,18 @@ export function stretchFor(
 }
 
 /** Warns when a thing was lost in a part of the pictures; answers whether it was. */
-export function toldLost(thing: string, places: readonly { confidence: number }[], least: number): boolean {
+export function toldLost(
+  thing: string,
+  places: readonly { confidence: number }[],
+  least: number,
+  made = 'die Keyframes',
+): boolean {
   const known = places.filter(({ confidence }) => confidence >= least).length
   const lost = 1 - known / places.length
   if (lost <= 0.05) return false
   if (known < 2) throw new Error(`${thing} ist in keinem anderen Bild wiederzuerkennen.`)
   globalToast.warning(
-    `${thing} war in ${Math.round(100 * lost)} % der Bilder nicht wiederzuerkennen. Prüfe dort die Keyframes.`,
+    `${thing} war in ${Math.round(100 * lost)} % der Bilder nicht wiederzuerkennen. Prüfe dort ${made}.`,
   )
   return true
 }
