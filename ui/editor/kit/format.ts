@@ -1,4 +1,4 @@
-import { hundredths, numberOr, tenths } from '@/common/basics'
+import { hundredths, numberOr } from '@/common/basics'
 import {
   actionWith,
   allClips,
@@ -67,17 +67,13 @@ interface PlaceChange {
 const changedBy = (value: unknown, { by, initial = 0, more = 0 }: PlaceChange) =>
   hundredths(numberOr(value, initial) * by + more)
 
-const keysBy = ({ keyframes }: TimelineClip, change: PlaceChange) =>
-  keyframes![change.name]!.map((keyframe) => ({ ...keyframe, value: changedBy(keyframe.value, change) }))
-
-const laidBy = (clip: TimelineClip, changes: PlaceChange[]): Laid => ({
-  props: Object.fromEntries(
-    changes.map((change) => [change.name, changedBy(clip.props?.[change.name], change)]),
-  ),
+const laidBy = ({ props, keyframes }: TimelineClip, changes: PlaceChange[]): Laid => ({
+  props: Object.fromEntries(changes.map((change) => [change.name, changedBy(props?.[change.name], change)])),
   keyframes: Object.fromEntries(
-    changes
-      .filter(({ name }) => clip.keyframes?.[name]?.length)
-      .map((change) => [change.name, keysBy(clip, change)]),
+    changes.flatMap((change) => {
+      const keys = keyframes?.[change.name]?.map((key) => ({ ...key, value: changedBy(key.value, change) }))
+      return keys?.length ? [[change.name, keys]] : []
+    }),
   ),
 })
 
@@ -91,13 +87,10 @@ function depthIn(clip: TimelineClip, { from, to }: NewFormat): Laid | null {
     clip.type === 'shape'
       ? finerThanHd(to) / finerThanHd(from)
       : viewerDistance(to.width, to.height) / viewerDistance(from.width, from.height)
-  const depth = numberOr(clip.props?.translateZ ?? clip.props?.posZ)
-  const isKeyed = Boolean(clip.keyframes?.translateZ?.length)
-  if (by === 1 || !(depth || isKeyed)) return null
-  return {
-    props: { translateZ: tenths(depth * by) },
-    keyframes: isKeyed ? { translateZ: keysBy(clip, { name: 'translateZ', by }) } : {},
-  }
+  const translateZ = numberOr(clip.props?.translateZ ?? clip.props?.posZ)
+  const isDeep = translateZ || clip.keyframes?.translateZ?.length
+  const own = { ...clip, props: { translateZ } }
+  return by !== 1 && isDeep ? laidBy(own, [{ name: 'translateZ', by }]) : null
 }
 
 /** Where a clip lies in a frame of another size, and how large it is there. */
@@ -203,10 +196,7 @@ function asFarFrom(old: TimelineClip, title: TimelineClip, clip: TimelineClip, f
     const keys = clip.keyframes?.[name]?.map((key) => ({ ...key, value: at(key.value, key.time) }))
     return { props: { [name]: at(clip.props?.[name]) }, keyframes: keys?.length ? { [name]: keys } : {} }
   })
-  return {
-    props: Object.assign({ isOnPicture: null }, ...places.map(({ props }) => props)),
-    keyframes: Object.assign({}, ...places.map(({ keyframes }) => keyframes)),
-  }
+  return together({ props: { isOnPicture: null } }, ...places)
 }
 
 /** What was put somewhere in the picture keeps its place in a frame of another size, also if it is locked; titles stay inside. */

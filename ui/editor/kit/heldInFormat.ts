@@ -8,7 +8,7 @@ import type { TextMeasure } from '@/common/text'
 import { asBroken, titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import { shapeToPathData } from '@/ui/render/shapes'
 import type { NewFormat } from './newFormat'
-import { titleAsFine, titleInside } from './titleInside'
+import { titleInside } from './titleInside'
 
 /** In pixels, as far as a frame lets it be seen. */
 export function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, measure?: TextMeasure): Size {
@@ -31,10 +31,11 @@ export function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, mea
   }
 }
 
-/** A title that grows on its way has room for that. */
-function atLargest(clip: TimelineClip): TimelineClip {
+/** A title that grows on its way has room for that, also in a film with so many times as many pixels. */
+function atLargest(clip: TimelineClip, finer: number): TimelineClip {
   const sizes = clip.keyframes?.scale?.map(({ value }) => Number(value)) ?? []
-  return sizes.length > 0 ? { ...clip, props: { ...clip.props, scale: Math.max(...sizes) } } : clip
+  const largest = sizes.length > 0 ? Math.max(...sizes) : numberOr(clip.props?.scale, 100)
+  return { ...clip, props: { ...clip.props, scale: largest * finer } }
 }
 
 /**
@@ -55,7 +56,7 @@ export function heldInFormat(
     return box ? { textBoxWidth: Math.round((box * to.width) / (from.width * finer)) } : null
   }
   const frame = { width: from.width * finer, height: from.height * finer }
-  const same = picture ? clip : titleAsFine(atLargest(clip), finer)
+  const same = picture ? clip : atLargest(clip, finer)
   const broken = asBroken(same, frame.width, measure)
   const old = broken ?? same
   const { posX: _, ...lines }: ClipProps =

@@ -3,15 +3,13 @@ import type { Size } from '@/common/geometry'
 import { croppedByItself, type Fit, fittedPlace, isInFrame, seenFit } from '@/common/layout'
 import { type ClipProps, clipIs, type KeyframeMap, type MediaItem, type TimelineClip } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
-import { laidOutAnew } from '@/common/titles'
+import { FREE_LINES, laidOutAnew } from '@/common/titles'
 import type { NewFormat } from './newFormat'
 
 const NAMES = ['scale', 'posX', 'posY'] as const
 const WORDS = ['text', 'fontSize'] as const
-const INITIAL: ClipProps = {
-  ...{ scale: 100, posX: 0, posY: 0, fitMode: 'contain', fitX: 50, fitY: 50 },
-  ...{ textWidth: undefined, wrapToWidth: undefined, textHeight: undefined, responsive: undefined },
-}
+const PLACE = { scale: 100, posX: 0, posY: 0, responsive: undefined }
+const INITIAL: ClipProps = { ...PLACE, ...FREE_LINES, fitMode: 'contain', fitX: 50, fitY: 50 }
 
 /** How a picture or title lies in a frame, with its ways there. */
 interface Look {

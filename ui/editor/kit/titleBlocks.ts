@@ -5,7 +5,7 @@ import { type ClipProps, clipEnd, type TimelineClip, type TimelineTrack } from '
 import { parentIdOf } from '@/common/timeline'
 import { titleHeight, titleWidth, WIDEST } from '@/common/titles'
 import type { NewFormat } from './newFormat'
-import { titleAsFine, titleInside } from './titleInside'
+import { titleInside } from './titleInside'
 
 /** Between two lines of a block, in shares of the smaller one's height. */
 const GAP = 0.5
@@ -42,8 +42,8 @@ export function titleBlocks(
   })
   const insideOf = ({ clip }: Line) => titleInside(clip, format)
   const isAsHigh = (line: Line) => {
-    const fine = titleAsFine(line.clip, finer)
-    const there = { ...fine, props: { ...fine.props, ...insideOf(line) } }
+    const scale = numberOr(line.clip.props?.scale, 100) * finer
+    const there = { ...line.clip, props: { ...line.clip.props, scale, ...insideOf(line) } }
     return Math.abs(titleHeight(there, measure) - finer * line.height) < 1
   }
   return blocks.flatMap((block): [string, ClipProps][] => {

@@ -4,12 +4,6 @@ import { isFittedText } from '@/common/text'
 import { breaksAtSides, FREE_LINES, linesWithin, WIDEST, widthsOf } from '@/common/titles'
 import type { NewFormat } from './newFormat'
 
-/** A title as it is in a film with so many times as many pixels. */
-export function titleAsFine(clip: TimelineClip, finer: number): TimelineClip {
-  const { posX = 0, scale = 100 } = clip.props ?? {}
-  return { ...clip, props: { ...clip.props, posX: posX * finer, scale: scale * finer } }
-}
-
 const setWidth = ({ textWidth, wrapToWidth }: ClipProps) => (wrapToWidth ? Number(textWidth) || 0 : 0)
 
 /** A title in a frame of another width: lines that would stick out break, long words grow smaller. */
