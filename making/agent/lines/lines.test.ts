@@ -110,7 +110,7 @@ test.each<[string, ToolInput, string[]]>([
     { clipId: 'a', property: 'fitMode', value: 'cover' },
     ['Bild im Rahmen von „Strand“: Ausfüllen'],
   ],
-  ['text_preset', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
+  ['text_preset', { clipId: 't', in: 'Einblenden' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
   [
     'manage_bin',
     { action: 'create', name: 'Interviews', media_ids: ['m'] },

@@ -1,8 +1,3 @@
-import {
-  ENTRANCE_ANIMATION_PRESETS,
-  EXIT_ANIMATION_PRESETS,
-  LOOP_ANIMATION_PRESETS,
-} from '@/common/animations'
 import { AUDIO_ROLES } from '@/common/audio'
 import { filterValues, isRecord } from '@/common/basics'
 import { isCaption } from '@/common/captions'
@@ -10,6 +5,7 @@ import { definitionOfUse } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
 import { transitionIn } from '@/common/plan'
 import { type Keyframe, type KeyframeMap, propertyOfClip, type TimelineClip } from '@/common/project'
+import { PRESETS } from '../texts/presets'
 import { colourChanges, moment, number, type Setting, seconds, settingsIn, shownValue } from './values'
 
 /** What things are called in a plan, by their ids. */
@@ -28,13 +24,12 @@ export interface Names {
 // biome-ignore lint/suspicious/noExplicitAny: texts take from a payload whatever is there
 type Payload = any
 
-const ANIMATIONS = [...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS, ...LOOP_ANIMATION_PRESETS]
-const PARTS = { in: 'am Anfang', out: 'am Ende', loop: 'durchgehend' } as const
+const PARTS: Readonly<Record<string, string>> = { in: 'am Anfang', out: 'am Ende', loop: 'durchgehend' }
 
 function animationWords(animation: Payload): string {
-  const parts = Object.entries(PARTS).flatMap(([part, place]) => {
+  const parts = Object.entries(PRESETS).flatMap(([part, presets]) => {
     const id = animation?.[part]?.presetId
-    return id ? [`${place} „${ANIMATIONS.find((preset) => preset.id === id)?.nameDe ?? id}“`] : []
+    return id ? [`${PARTS[part]} „${presets.find((preset) => preset.id === id)?.nameDe ?? id}“`] : []
   })
   return parts.join(', ') || 'keine'
 }

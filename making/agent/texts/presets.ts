@@ -3,18 +3,18 @@ import {
   EXIT_ANIMATION_PRESETS,
   LOOP_ANIMATION_PRESETS,
 } from '@/common/animations'
+import { mapValues } from '@/common/basics'
 
-export type PresetKind = 'in' | 'out' | 'loop'
-
-const idsOf = (presets: readonly { id: string }[]) => presets.map(({ id }) => id)
-
-export const PRESET_IDS: Readonly<Record<PresetKind, readonly string[]>> = {
-  in: idsOf(ENTRANCE_ANIMATION_PRESETS),
-  out: idsOf(EXIT_ANIMATION_PRESETS),
-  loop: idsOf(LOOP_ANIMATION_PRESETS),
+export const PRESETS = {
+  in: ENTRANCE_ANIMATION_PRESETS,
+  out: EXIT_ANIMATION_PRESETS,
+  loop: LOOP_ANIMATION_PRESETS,
 }
+export type PresetKind = keyof typeof PRESETS
 
-/** The preset that a model means by a name such as "slide up". */
+export const PRESET_IDS = mapValues(PRESETS, (presets) => presets.map(({ id }) => id))
+
+/** The preset that a model means by a name such as "slide up", or by the one that people read. */
 export function resolveTextPreset(kind: PresetKind, given: unknown): string | null {
   const name = String(given ?? '')
     .trim()
@@ -30,5 +30,6 @@ export function resolveTextPreset(kind: PresetKind, given: unknown): string | nu
           name.replace(/^(slide|drop|rise)-?/, `$1-${kind}-`).replace(/-$/, ''),
           `${name.replace(/-(?:in|out)$/, '')}-${kind}`,
         ]
-  return candidates.find((id) => PRESET_IDS[kind].includes(id)) ?? null
+  const called = PRESETS[kind].find(({ nameDe }) => nameDe.toLowerCase().replaceAll(' ', '-') === name)
+  return candidates.find((id) => PRESET_IDS[kind].includes(id)) ?? called?.id ?? null
 }
