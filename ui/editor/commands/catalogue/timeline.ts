@@ -39,28 +39,19 @@ const KEYFRAME_PROPERTIES = initialClipProps(clipPropertiesOf('opacity', 'place'
 const isMarked = (markers: readonly { time: number }[] | undefined, time: number) =>
   markers?.some((marker) => isSameTime(marker.time, time)) === true
 
+const NEW_MARKER = { label: '', color: DEFAULT_MARKER_COLOR }
+
 function planMarker(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
   const marked = chosenAt(state, (clip) => clip.start <= time && time <= clipEnd(clip))
   if (marked.length === 0)
     return isMarked(state.markers, time)
       ? null
-      : actionWith('ADD_MARKER', {
-          time,
-          label: '',
-          color: DEFAULT_MARKER_COLOR,
-          category: 'default',
-          isChapter: false,
-        })
+      : actionWith('ADD_MARKER', { ...NEW_MARKER, time, category: 'default', isChapter: false })
   return marked
     .filter(({ clip }) => !isMarked(clip.markers, time - clip.start))
     .map(({ clip }) =>
-      actionWith('ADD_CLIP_MARKER', {
-        clipId: clip.id,
-        time: time - clip.start,
-        label: '',
-        color: DEFAULT_MARKER_COLOR,
-      }),
+      actionWith('ADD_CLIP_MARKER', { ...NEW_MARKER, clipId: clip.id, time: time - clip.start }),
     )
 }
 
