@@ -6,7 +6,7 @@ import { UndrawnClipError } from '../frames/latePictures'
 import { show } from './screenSize'
 import { useLatePicture } from './useLatePicture'
 
-interface Props extends Pick<React.ComponentProps<'img'>, 'onError' | 'onLoad'> {
+interface Props extends Pick<React.ComponentProps<'img'>, 'crossOrigin' | 'onError' | 'onLoad'> {
   clipId: string
   address: string
   alt: string
@@ -15,7 +15,6 @@ interface Props extends Pick<React.ComponentProps<'img'>, 'onError' | 'onLoad'> 
   /** Drawn ahead of its time: no frame waits until it can be seen. */
   standby?: boolean
   className?: string
-  crossOrigin?: 'anonymous'
   /** Told of the element that shows the image. */
   register?: RefCallback<HTMLCanvasElement | HTMLImageElement>
 }
@@ -49,7 +48,7 @@ function useJoinedRef<Element extends HTMLCanvasElement | HTMLImageElement>(
 
 /** An image that may move, at a time of the timeline: it stands, plays and is exported alike. */
 export function AnimatedPicture(props: Props) {
-  const { clipId, address, alt, time, standby = false, className, crossOrigin, register, ...loading } = props
+  const { clipId, address, alt, time, standby = false, className, register, ...loading } = props
   const image = useRef<Promise<AnimatedImage | null> | null>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
   const still = useRef<HTMLImageElement>(null)
@@ -130,7 +129,6 @@ export function AnimatedPicture(props: Props) {
       alt={alt}
       draggable={false}
       decoding="sync"
-      crossOrigin={crossOrigin}
       className={className}
       {...loading}
     />

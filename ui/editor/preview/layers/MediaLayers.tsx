@@ -160,7 +160,8 @@ function useFailure(clip: ActiveClip, address: string) {
   const [failed, setFailed] = useState<string>()
   const message = 'Bild konnte nicht geladen werden'
   const badge = failed === address && <Failed icon="image" {...{ clip, address, message }} />
-  return [badge, { onError: () => setFailed(address), onLoad: () => setFailed(undefined) }] as const
+  const heard = { onError: () => setFailed(address), onLoad: () => setFailed(undefined) }
+  return [badge, { crossOrigin: originOf(address), ...heard }] as const
 }
 
 function AnimatedImageLayer(props: LayerProps) {
@@ -179,7 +180,6 @@ function AnimatedImageLayer(props: LayerProps) {
           alt={clip.title ?? ''}
           time={loopTimeOf(clip)}
           standby={clip.standby}
-          crossOrigin={originOf(address)}
           className={className}
           register={isCopy ? undefined : register}
         />
@@ -221,7 +221,6 @@ function ImageLayer(props: LayerProps) {
           draggable={false}
           // A large one would come to the screen later than everything beside it.
           decoding="sync"
-          crossOrigin={originOf(address)}
           className={className}
           {...loading}
         />

@@ -4,6 +4,7 @@ import type { Size } from '@/common/geometry'
 import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
 import { ownTimeOf } from '@/common/layout'
 import { type ActiveClip, computeEffectiveScale } from '@/common/timeline'
+import { useEditorSelector } from '@/ui/editor/state'
 import { GraphicCompView, type GraphicHandle } from '@/ui/render/graphics'
 import { UndrawnClipError } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
@@ -57,6 +58,8 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
 
   const box = useRef<HTMLDivElement>(null)
   const filmScale = useFilmScale(box, scene)
+  // With the disk of its pictures back, it is drawn anew.
+  const lost = useEditorSelector(({ media }) => media.filter(({ status }) => status === 'offline').length)
   const found = resolveGraphicComp(clip)
   if (!found)
     return (
@@ -77,6 +80,7 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
       }}
     >
       <GraphicCompView
+        key={lost}
         doc={clip.graphicDocument as never}
         compId={found.id}
         time={graphicClipTickAt(clip, ownTimeOf(clip))}
