@@ -1,8 +1,11 @@
 import { strToU8, zipSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { project } from '@/common/editing/testing'
 import type { TimelineTrack } from '@/common/project'
 import { exportLottieBasedMogrt } from '@/ui/graphics/export'
 import { parseMogrt } from './mogrt'
+import { placeLottie } from './place'
 
 const blobOf = (content: Uint8Array) => new Blob([content as Uint8Array<ArrayBuffer>])
 
@@ -41,3 +44,20 @@ test.each(['manifest.json', 'animation.json', 'essential_properties.json'])(
     return expect(parseMogrt(file)).rejects.toThrow(`Invalid .mogrt file: missing ${missing}`)
   },
 )
+
+test('an animation whose pictures lie beside it says why there is nothing to see', async () => {
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      getContext = () => ({})
+    },
+  )
+  const assets = [{ id: 'i', w: 6, h: 3, u: 'images/', p: 'img_0.png', e: 0 }]
+  const layers = [{ ty: 2, nm: 'Logo', refId: 'i', ip: 0, op: 90, st: 0, ks: {} }]
+  const content = new Blob([JSON.stringify({ v: '5.7', fr: 30, ip: 0, op: 90, w: 6, h: 3, assets, layers })])
+  const placing = placeLottie(
+    { name: 'Logo.json', content, start: 0 },
+    createEditorHistory(project([])) as never,
+  )
+  await expect(placing).rejects.toThrow('zeichnen (Bilder außerhalb der Datei)')
+})

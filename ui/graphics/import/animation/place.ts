@@ -17,7 +17,7 @@ function place(
 ) {
   const { tracks, canvasSettings } = editor.getState()
   const { clips, lost, canvas } = lottieToClips(animation, manifest, startTime, pageTextMeasurer())
-  if (clips.length === 0) throw new Error('Die Animation enthält keine Ebenen, die gezeichnet werden können.')
+  if (!clips.length) throw new Error(`Nichts darin lässt sich zeichnen (${lost.join(', ') || 'leer'}).`)
   const { width = canvas.width, height = canvas.height } = canvasSettings
   const exposedProperties = properties.map(({ layer, ...property }) => ({
     ...property,
