@@ -192,6 +192,8 @@ test('removed clips are named, and many are counted', () => {
   const remove = (...clipIds: string[]) => [{ type: 'DELETE_SELECTED_CLIPS' as const, payload: { clipIds } }]
   expect(describeChanges(remove('a', 'b'), film())).toEqual(['„Strand“, „Meer“ löschen'])
   expect(describeChanges(remove('a', 'b', 's', 't'), film())).toEqual(['4 Clips löschen'])
+  const filmed = ['v', 'a'].map((id) => track(id, [titled(id, 0, 5, 'Interview')]))
+  expect(describeChanges(remove('v', 'a'), project(filmed))).toEqual(['„Interview“ löschen'])
   const linked = { type: 'LINK_CLIPS', payload: { clipId1: 'a', clipId2: 's' } } as const
   expect(describeChanges([linked], film())).toEqual(['Clips verknüpfen: „Strand“, „Lied“'])
 })
@@ -264,7 +266,7 @@ test('pieces that are called alike are told apart by their places, and counted w
   const pieces = [0, 70, 90].map((start, at) => titled(`p${at}`, start, 5, 'Interview'))
   const cut = project([track('t1', pieces)])
   const remove = (clipId: string): EditorAction => ({ type: 'DELETE_CLIP', payload: { clipId } })
-  expect(describeChanges([remove('p1')], cut)).toEqual(['„Interview“ (ab 1:10.0) löschen'])
+  expect(describeChanges([remove('p1')], cut)).toEqual(['„Interview“ (ab 1:10) löschen'])
   expect(describeChanges([remove('p1'), remove('p0')], cut)).toEqual(['„Interview“ löschen (2×)'])
   const split: EditorAction = { type: 'SPLIT_CLIP', payload: { clipId: 'p0', splitTime: 2 } }
   expect(describeChanges([split, remove('p0_b')], cut).at(-1)).toBe('„Interview“ (ab 2 s) löschen')

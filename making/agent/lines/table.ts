@@ -95,8 +95,9 @@ function moveLine({ clipId, newStart, targetTrackId }: Payload, { clip, made, tr
 }
 
 function deleteLine({ clipId, clipIds = [clipId], forceRipple }: Payload, { clip }: Names): string {
-  const names = clipIds.length > 3 ? `${clipIds.length} Clips` : clipIds.map(clip).join(', ')
-  return `${names} löschen${forceRipple ? ' und die Lücke schließen' : ''}`
+  // A film and its own sound are one to people.
+  const names = [...new Set<string>(clipIds.map(clip))]
+  return `${names.length > 3 ? `${names.length} Clips` : names.join(', ')} löschen${forceRipple ? ' und die Lücke schließen' : ''}`
 }
 
 const rangeLine =

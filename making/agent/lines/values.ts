@@ -16,7 +16,7 @@ export const seconds = (value: unknown): string => `${number(value)} s`
 
 /** A place in the film. From a minute on people look for it by its minutes. */
 export const moment = (value: unknown): string =>
-  typeof value === 'number' && value >= 60 ? preciseTime(value) : seconds(value)
+  typeof value === 'number' && value >= 60 ? preciseTime(value).replace('.0', '') : seconds(value)
 
 /** "Temperatur 20, Sättigung 15": what a colour correction changes. */
 export function colourChanges(simpleColor: unknown, before: unknown): string {
