@@ -32,6 +32,10 @@ export function isCommandEnabled(id: string, state: EditorState): boolean {
   return attempt(() => (command.enabled ? Boolean(command.enabled(state)) : true), false)
 }
 
+/** What a command takes that is off now. */
+export const whyOff = (state: EditorState, id = ''): string | undefined =>
+  (!isCommandEnabled(id, state) && commands.get(id)?.takes?.(state, {})) || undefined
+
 /** The actions that a command would dispatch now. */
 export function planCommand(id: string, state: EditorState, args: CommandArgs = {}): EditorAction[] {
   const plan = commands.get(id)?.plan?.(state, args)

@@ -1,5 +1,5 @@
 import { Fragment, useCallback, useEffect, useMemo, useRef } from 'react'
-import { useRunCommand } from '@/ui/editor/commands'
+import { useRunCommand, whyOff } from '@/ui/editor/commands'
 import { useEditor } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { cx, Icon, MenuButton, oneStop, useElementWidth } from '@/ui/shell/kit'
@@ -41,6 +41,8 @@ export function TimelineToolbar() {
   const visibleWidth = () =>
     (root.current?.parentElement?.offsetWidth || window.innerWidth || 1280) - HEADER_WIDTH
 
+  const titleOf = ({ title, command }: (typeof TOOLS)[number]) =>
+    [withKey(title, command), whyOff(editor.getState(), command)].filter(Boolean).join(': ')
   const tools = (
     <div
       ref={groupRef}
@@ -58,7 +60,7 @@ export function TimelineToolbar() {
         <Fragment key={tool.key}>
           <ToolButton
             icon={tool.icon}
-            title={withKey(tool.title, tool.command)}
+            title={titleOf(tool)}
             active={tool.isOn?.(facts)}
             disabled={isOff(facts, tool.key)}
             onClick={() => press(tool, run, editor)}

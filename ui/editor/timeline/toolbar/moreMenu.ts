@@ -1,6 +1,6 @@
 import { type ActionType, actionWith } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
-import { isCommandEnabled } from '@/ui/editor/commands'
+import { isCommandEnabled, whyOff } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf, withKey } from '@/ui/settings'
 import { type MenuEntry, type MenuItem, tickItem } from '@/ui/shell/kit'
@@ -27,6 +27,7 @@ const entryOf =
     label,
     hint: keyOf(command),
     disabled: !isCommandEnabled(command, editor.getState()),
+    title: whyOff(editor.getState(), command),
     onSelect: () => run(command),
   })
 
