@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 
-const host = vi.hoisted(() => ({ answers: [] as object[], asked: [] as Record<string, unknown>[] }))
+const host = vi.hoisted(() => ({ answers: [] as object[], asked: [] as Record<string, unknown>[], keys: {} }))
 vi.mock('@/making/world/proxy', () => ({
   hasKey: () => true,
+  keyStatus: { get: () => host.keys },
   serializeFormData: async (form: [string, string | File][]) =>
     form.map(([field, value]) => ({ field, value: typeof value === 'string' ? value : value.name })),
   async apiRequest(request: Record<string, unknown>) {
@@ -20,7 +21,7 @@ beforeEach(() => {
 const file = new File(['x'], 'a.wav', { type: 'audio/wav' })
 const voices = { body: { voices: [{ voice_id: 'anna', name: 'Anna', labels: { accent: 'british' } }] } }
 
-it('asks for the voices once, and anew after a voice was made', async () => {
+it('asks for the voices once, and anew after a voice was made or with another key', async () => {
   host.answers.push(voices)
   expect(await client.getVoices()).toMatchObject([
     { id: 'anna', gender: 'unknown', accent: 'british', previewUrl: null },
@@ -36,6 +37,9 @@ it('asks for the voices once, and anew after a voice was made', async () => {
   expect(host.asked[1]!.body).toMatchObject({ seed: 4_294_967_295, auto_generate_text: true })
   await client.getVoices()
   expect(host.asked).toHaveLength(4)
+  host.keys = {}
+  await client.getVoices()
+  expect(host.asked).toHaveLength(5)
 })
 
 it.each<[string, () => Promise<unknown>, string, unknown]>([

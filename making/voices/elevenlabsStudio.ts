@@ -1,6 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { ApiAnswer } from '@/host/bridge'
 import type { Sendable } from '@/making/world/media'
+import { keyStatus } from '@/making/world/proxy'
 import { apiBodyText } from '@/making/world/services'
 import { errorBodyOf, inItsWords, request, sendForm } from './elevenlabs'
 import { soundOf, VoiceFault } from './fault'
@@ -37,15 +38,16 @@ interface RawVoice {
   preview_url?: string
 }
 
-let cached: { voices: ElevenLabsVoice[]; at: number } | null = null
+let cached: { voices: ElevenLabsVoice[]; at: number; keys: unknown } | null = null
 
 export function clearVoicesCache(): void {
   cached = null
 }
 
-/** The account's voices; asked for at most every five minutes. */
+/** The account's voices; asked for at most every five minutes, and for another key, which may be another account's. */
 export async function getVoices(): Promise<ElevenLabsVoice[]> {
-  if (cached && Date.now() - cached.at < VOICES_FRESH_MS) return cached.voices
+  const keys = keyStatus.get()
+  if (cached?.keys === keys && Date.now() - cached.at < VOICES_FRESH_MS) return cached.voices
   const body = okay(await request<{ voices?: RawVoice[] } | null>('/voices'), 'voices')
   const voices = (body?.voices ?? []).map(({ voice_id, name, category, labels, preview_url }) => ({
     id: voice_id,
@@ -57,7 +59,7 @@ export async function getVoices(): Promise<ElevenLabsVoice[]> {
     age: labels?.age ?? '',
     previewUrl: preview_url ?? null,
   }))
-  cached = { voices, at: Date.now() }
+  cached = { voices, at: Date.now(), keys }
   return voices
 }
 

@@ -15,10 +15,8 @@ function isDrawnAsAnother(name: string): boolean {
 }
 
 /** Whether a font is neither shipped nor installed, and could not be loaded either. */
-export async function isMissingFont(name: string): Promise<boolean> {
-  await ensureFontsReady([name], [400])
-  return isDrawnAsAnother(name)
-}
+export const isMissingFont = (name: string): Promise<boolean> =>
+  ensureFontsReady([name], [400]).then(() => isDrawnAsAnother(name))
 
 export function useMissingFont(family: string | null | undefined): boolean {
   const name = primaryFontFamily(family)
