@@ -87,12 +87,14 @@ const isFact = ({ type }: EditorAction) => editorActions[type]?.undo === 'none'
 /** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */
 export function changeLabels(made: readonly EditorAction[], film: EditorState): string[] {
   let after = film
+  const whose: string[] = []
   const labels = made.map((change) => {
     const before = after
     after = syncedReducer(before, change)
     const action = innermost(change)
     const payload = isRecord(action.payload) ? action.payload : { value: action.payload }
     const names = namesOf(before, after)
+    whose.push(names.clip(payload.clipId))
     // What a layer gets at once belongs to its making.
     const isOfNew = layersMeant(payload, before).length > layersMeant(payload, film).length
     const isHidden = isOfNew || (isFact(action) && !Object.hasOwn(LINES, action.type))
@@ -102,8 +104,12 @@ export function changeLabels(made: readonly EditorAction[], film: EditorState): 
     const lost = along.length > 0 && `(löscht auch ${clipsInWords(along)})`
     return [said && said + itsWords(payload, before, after), lost].filter(Boolean).join(' ')
   })
-  const isSaid = (label: string, at: number) => label.startsWith('Untertitel: ') && label === labels[at - 1]
-  return labels.map((label, at) => (isSaid(label, at) ? '' : label))
+  // What all captions get is told once, and of one alone with its words.
+  return labels.map((label, at) => {
+    if (!label.startsWith('Untertitel: ')) return label
+    if (label === labels[at - 1]) return ''
+    return label === labels[at + 1] ? label : label.replace(':', ` ${whose[at]}:`)
+  })
 }
 
 const withoutPlace = (line: string) => line.replace(/ \(ab [\d:.,]+(?: s)?\)/g, '')

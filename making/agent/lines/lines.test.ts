@@ -51,7 +51,7 @@ test.each<[string, ToolInput, string[]]>([
     { clipId: 't', property: 'shadowColor', value: 'rot' },
     ['Schattenfarbe von „Sommer“: #ff0000'],
   ],
-  ['update_clip_prop', { clipId: 't', property: 'shadow', value: true }, ['Schatten von „Sommer“']],
+  ['update_clip_prop', { clipId: 't', property: 'shadow', value: true }, ['Schatten von „Sommer“: ja']],
   ['update_clip_prop', { clipId: 't', property: 'glow', value: true }, ['Leuchten von „Sommer“: ja']],
   [
     'update_clip_prop',
@@ -96,6 +96,11 @@ test.each<[string, ToolInput, string[]]>([
     'apply_effect',
     { clipId: 'a', effect_id: 'gaussianBlur' },
     ['Effekt „Gaußscher Weichzeichner“ auf „Strand“'],
+  ],
+  [
+    'apply_effect',
+    { clipId: 'a', effect_id: 'gaussianBlur', params: { radius: 40 } },
+    ['Effekt „Gaußscher Weichzeichner“ auf „Strand“: Radius 40'],
   ],
   // As the inspector calls it.
   ['set_audio_role', { clip_id: 's', role: 'ambience' }, ['Clip-Typ von „Lied“: Atmo']],
@@ -225,6 +230,9 @@ test('another look of all captions is one line', () => {
   }))
   const old = ['a', 'b', 's'].map((id, at) => clip(id, at, 1, { type: 'text', captionData: { text: id } }))
   expect(describeChanges(restyled, project([track('u', old)]))).toEqual(['Untertitel: Größe 40'])
+  expect(describeChanges(restyled.slice(1, 2), project([track('u', old)]))).toEqual([
+    'Untertitel „b“: Größe 40',
+  ])
   const said = ['eins', 'zwei'].map((id, at) => clip(id, at, 1, { type: 'text', title: id, isCaption: true }))
   const larger = said.map(({ id: clipId }) => ({
     type: 'UPDATE_CLIP_PROPS' as const,

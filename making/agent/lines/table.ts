@@ -1,6 +1,7 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { filterValues, isRecord } from '@/common/basics'
+import { filterValues } from '@/common/basics'
 import { isCaption } from '@/common/captions'
+import { createEffectInstance } from '@/common/editing/effects'
 import { definitionOfUse } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
 import { transitionIn } from '@/common/plan'
@@ -45,6 +46,9 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
 
 const settingWords = (one: Setting) => `${one.row.label} ${shownValue(one)}`.trim()
 
+/** A title is called by its words, and a first shadow or ground comes with all that makes it visible. */
+const MAIN = ['text', 'shadowColor', 'shadowEnabled', 'bgBoxColor']
+
 function propertyLine({ clipId, property, value, props, others: moved }: Payload, names: Names): string {
   const clip = names.clip(clipId)
   const change = props ?? (property === undefined ? {} : { [property]: value })
@@ -54,18 +58,14 @@ function propertyLine({ clipId, property, value, props, others: moved }: Payload
   const [before, after] = [names.saved(clipId), names.made(clipId)]
   if ('simpleColor' in change)
     return `Farben von ${clip}: ${colourChanges(change.simpleColor, before?.props?.simpleColor)}`
-  // A first shadow comes with all that makes it visible, and so does the box behind a title.
-  const isShadow = 'shadowDistance' in change && 'shadowBlur' in change
-  if (isShadow && !('shadowColor' in change)) return `Schatten von ${clip}`
   const all = before && after ? settingsIn(after, before, change) : []
   // Its lines break with its words and letters.
   if ('wrapToWidth' in change && all.every(({ row }) => row.kind === 'record')) return ''
   const needed = new Set(all.flatMap(({ row }) => Object.keys(row.needs ?? {})))
-  // A title is called by its words.
-  const main = ['text', isShadow ? 'shadowColor' : 'bgBoxColor']
-  const told = all.find(({ name }) => main.includes(name)) ?? all.filter(({ name }) => !needed.has(name))
-  const [only, ...others] = [told].flat()
-  const words = [told].flat().map(settingWords).join(', ')
+  const main = MAIN.map((name) => all.find((one) => one.name === name)).find(Boolean)
+  const told = main ? [main] : all.filter(({ name }) => !needed.has(name))
+  const [only, ...others] = told
+  const words = told.map(settingWords).join(', ')
   // The same for one and for all, which is told once.
   if (after && isCaption(after) && only?.name !== 'text') return `Untertitel: ${words || 'Aussehen'}`
   if (!only || others.length > 0) return `Einstellungen von ${clip}${words && `: ${words}`}`
@@ -117,8 +117,10 @@ function courseWords(clip: TimelineClip | undefined, name: string, keys: readonl
   return `${row.label} ${course.join(' → ')}, ${from} bis ${to}`
 }
 
-const effectOf = ({ clipId, instanceId }: Payload, { saved }: Names) =>
-  saved(clipId)?.effectInstances?.find((one) => one.instanceId === instanceId)
+const effectOf = ({ clipId, instanceId }: Payload, { saved, made }: Names) =>
+  [saved(clipId), made(clipId)]
+    .flatMap((clip) => clip?.effectInstances ?? [])
+    .find((one) => one.instanceId === instanceId)
 
 /** "Effekt „Weichzeichner“ auf „Meer“: Radius 20" */
 function effectWords(use: Payload, names: Names, params: Readonly<Record<string, unknown>> = {}): string {
@@ -127,7 +129,8 @@ function effectWords(use: Payload, names: Names, params: Readonly<Record<string,
   const values = Object.entries(params).map(([name, value]) => {
     const row = rows.find((one) => one.name === name)
     const choice = row && 'options' in row && row.options.find((one) => one.value === value)?.label
-    const shown = typeof value === 'boolean' ? (value ? 'an' : 'aus') : isRecord(value) ? '' : number(value)
+    const shown =
+      typeof value === 'boolean' ? (value ? 'an' : 'aus') : typeof value === 'object' ? '' : number(value)
     return `${row?.displayName ?? name} ${choice || shown}`.trim()
   })
   const place = `Effekt „${effect?.name}“ auf ${names.clip(use.clipId)}`
@@ -183,8 +186,11 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SET_KEYFRAMES: () => '',
   UPDATE_CLIP_SPEED: ({ clipId, speed }, { clip }) =>
     speed?.mode === 'standard' ? `Tempo von ${clip(clipId)}: ${number(speed.rate)}-fach` : undefined,
-  ADD_EFFECT_INSTANCE: ({ clipId, effectInstance }, { clip }) =>
-    `Effekt „${effectInstance?.name ?? effectInstance?.effectId}“ auf ${clip(clipId)}`,
+  ADD_EFFECT_INSTANCE: ({ clipId, effectInstance: { instanceId, effectId, params } }, names) => {
+    const usual = createEffectInstance(effectId)?.params
+    const own = filterValues(params, (value, name) => !valuesEqual(value, usual?.[name]))
+    return effectWords({ clipId, instanceId }, names, own)
+  },
   REMOVE_EFFECT_INSTANCE: (use, names) => `${effectWords(use, names)} entfernen`,
   ADD_EFFECT_KEYFRAME: ({ paramName, keyframe, ...use }, names) =>
     `${effectWords(use, names, { [paramName]: keyframe?.value })}, nach ${seconds(keyframe?.time)}`,
