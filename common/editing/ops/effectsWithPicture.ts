@@ -1,5 +1,5 @@
 import { effectAsFine } from '@/common/effects'
-import { fitInto, isSameSize, shorterSide } from '@/common/geometry'
+import { fitInto, shorterSide } from '@/common/geometry'
 import { fitOf } from '@/common/layout'
 import { canvasOf, clipsById, type EditorState, mediumOf, type TimelineClip } from '@/common/project'
 import { mapFilms, mapKeeping, mapList } from './find'
@@ -14,9 +14,7 @@ function pictureSize(clip: TimelineClip, film: EditorState): number {
 
 /** What a blur hides, or a stroke shows, is the same where the picture lies larger or smaller in its frame. */
 export function effectsWithPicture(before: EditorState, after: EditorState): EditorState {
-  const isSameFrame = isSameSize(canvasOf(before), canvasOf(after))
   return mapFilms(before, after, (tracksBefore, tracks) => {
-    if (isSameFrame && tracksBefore === tracks) return tracks
     const known = clipsById(tracksBefore)
     const sized = (clip: TimelineClip): TimelineClip => {
       const old = known.get(clip.id)

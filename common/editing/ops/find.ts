@@ -134,11 +134,14 @@ export function mapFilms(
   // Most steps choose, scroll or move the playhead.
   if (isSameFrame && before.tracks === after.tracks && before.compositions === after.compositions)
     return after
-  const tracks = change(before.tracks, after.tracks)
+  const isNested = ({ clips }: TimelineTrack) => clips.some(({ type }) => type === 'precomp')
+  const follow = (then: TimelineTrack[], now: TimelineTrack[]) =>
+    isSameFrame && then === now && !now.some(isNested) ? now : change(then, now)
+  const tracks = follow(before.tracks, after.tracks)
   const compositions = mapKeeping(after.compositions, (composition) => {
     const then = before.compositions.find(({ id }) => id === composition.id)
     if (!then || composition.id === after.activeCompositionId) return composition
-    const own = change(then.tracks, composition.tracks)
+    const own = follow(then.tracks, composition.tracks)
     return own === composition.tracks ? composition : { ...composition, tracks: own }
   })
   const isSame = tracks === after.tracks && compositions === after.compositions

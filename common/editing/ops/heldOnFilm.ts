@@ -283,8 +283,6 @@ function withWay(clip: TimelineClip, own: TimelineClip, before: Film, after: Fil
 export function heldOnFilm(before: EditorState, after: EditorState): EditorState {
   const isSameFrame = isSameSize(canvasOf(before), canvasOf(after))
   return mapFilms(before, after, (tracksBefore, tracks) => {
-    const isNested = tracks.some(({ clips }) => clips.some(({ type }) => type === 'precomp'))
-    if (isSameFrame && tracksBefore === tracks && !isNested) return tracks
     const canLie = (clip: TimelineClip) => isHeldOnFilm(clip) || IN_PIXELS.includes(clip.type)
     if (!tracks.some(({ clips }) => clips.some(canLie))) return tracks
     const then = filmOf(before, tracksBefore)

@@ -73,14 +73,12 @@ export function titleOn(clip: TimelineClip, film: Pick<Film, 'tracks'>): Timelin
 /** The pictures that a clip may belong to: small ones that a shape is the ground of, and those below it. */
 export function picturesWith(clip: TimelineClip, film: Film): TimelineClip[] {
   const { width, height } = sizeOf(clip)
-  const carried =
-    clip.type !== 'shape'
-      ? []
-      : picturesAbove(clip, film).filter((one) => {
-          const { w, h } = transformToClipRect(one, film.media.get(one.mediaId ?? ''), film.frame)
-          return (w * film.frame.width) / 100 <= width + 1 && (h * film.frame.height) / 100 <= height + 1
-        })
-  return [...carried, ...picturesBelow(clip, film)]
+  const isWithin = (one: TimelineClip) => {
+    const { w, h } = transformToClipRect(one, film.media.get(one.mediaId ?? ''), film.frame)
+    return (w * film.frame.width) / 100 <= width + 1 && (h * film.frame.height) / 100 <= height + 1
+  }
+  const above = clip.type === 'shape' ? picturesAbove(clip, film) : []
+  return [...above.filter(isWithin), ...picturesBelow(clip, film)]
 }
 
 /** So far a mark reaches over a cut without a thought for the other picture: seconds, and a share of its own. */

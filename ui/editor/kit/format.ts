@@ -6,6 +6,7 @@ import {
   type EditorAction,
   isHeldOnFilm,
   isMark,
+  isMostlyWith,
   titleOn,
   touchedEdges,
   withPicturesWithin,
@@ -13,11 +14,12 @@ import {
 import { finerThanHd, fitInto, type Size } from '@/common/geometry'
 import { resolveGraphicComp, shapeOf } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
-import { drawnPicture, isFree, isInFrame, splitAnew } from '@/common/layout'
+import { drawnPicture, isFree, isInFrame, splitAnew, transformToClipRect } from '@/common/layout'
 import {
   type ClipPropertyName,
   type ClipProps,
   canvasOf,
+  clipIs,
   type EditorState,
   FRAME_PLACES,
   type MediaItem,
@@ -30,8 +32,9 @@ import { viewerDistance } from '@/common/space'
 import { defaultTextMeasure, type TextMeasure } from '@/common/text'
 import { parentAmong, parentIdOf } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { atPicture } from './atPicture'
 import { boxAnew } from './boxAnew'
-import { enlargedInFormat, isOnePicture } from './enlarged'
+import { enlargedInFormat, isOnePicture, isSmallPicture } from './enlarged'
 import { heldInFormat } from './heldInFormat'
 import { insetInFormat } from './insetInFormat'
 import { type Laid, pictureInFormat } from './looks'
@@ -42,9 +45,8 @@ import { swingsInFormat } from './swings'
 import { titleBlocks } from './titleBlocks'
 import { titleInside } from './titleInside'
 
-type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
 type Beside = 'compositions' | 'activeCompositionId' | 'media' | 'guides' | 'canvasSettings'
-type Film = Frame & Partial<Pick<EditorState, Beside>>
+type Film = Pick<EditorState, 'canvasWidth' | 'canvasHeight'> & Partial<Pick<EditorState, Beside>>
 
 /** Pictures are as large as the frame lets them be; these count in its pixels. */
 export const isInPixels = ({ type, captionData }: TimelineClip) =>
@@ -89,8 +91,7 @@ function depthIn(clip: TimelineClip, { from, to }: NewFormat): Laid | null {
       : viewerDistance(to.width, to.height) / viewerDistance(from.width, from.height)
   const translateZ = numberOr(clip.props?.translateZ ?? clip.props?.posZ)
   const isDeep = translateZ || clip.keyframes?.translateZ?.length
-  const own = { ...clip, props: { translateZ } }
-  return by !== 1 && isDeep ? laidBy(own, [{ name: 'translateZ', by }]) : null
+  return by !== 1 && isDeep ? laidBy({ ...clip, props: { translateZ } }, [{ name: 'translateZ', by }]) : null
 }
 
 /** Where a clip lies in a frame of another size, and how large it is there. */
@@ -226,14 +227,23 @@ export function placesInFormat(
     pictureInFormat(clip, mediumOf(clip), format, (one, from) =>
       placed(one, mediumOf(one), newFormat({ ...format, from }), blocks.get(one.id)),
     )
+  for (const clips of films.map(allClips))
+    for (const picture of clips.filter((clip) => clipIs(clip, 'fitted') && isSmallPicture(clip))) {
+      const boxIn = (one: TimelineClip, frame: Size) =>
+        transformToClipRect(one, mediumOf(one), frame, one.start + one.duration / 2)
+      const there = boxIn({ ...picture, ...together(picture, laidIn(picture)) }, size)
+      for (const clip of clips.filter(({ type }) => type === 'text')) {
+        const place = isMostlyWith(clip, [picture]) && atPicture(clip, [boxIn(picture, frame), there], format)
+        if (place) blocks.set(clip.id, { ...blocks.get(clip.id), ...place })
+      }
+    }
   /** Names come in from the sides of a narrower frame, and the bar that carries one goes with it, unless it stood alone before. */
   const withTitle = (clip: TimelineClip, film: TimelineTrack[]): Laid | null => {
     const isAlone = clip.type !== 'shape' || clip.props?.isOnPicture === false || !isInFrame(clip)
     const edges = isAlone ? null : touchedEdges(clip, frame)
     const title = edges && !edges.width && !edges.height && titleOn(clip, { tracks: film })
     if (!title || !isInFrame(title)) return null
-    const { props, keyframes } = together(title, laidIn(title))
-    return asFarFrom(title, { ...title, props, keyframes }, clip, finer)
+    return asFarFrom(title, { ...title, ...together(title, laidIn(title)) }, clip, finer)
   }
   /** What follows another clip counts its place in the pixels of that one, which grow with it. */
   const withLeader = (clip: TimelineClip, leader: TimelineClip): Laid => {

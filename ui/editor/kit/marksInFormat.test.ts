@@ -125,6 +125,16 @@ test.each<[string, number, ClipProps]>([
   expect(film.clipAt(0).props).toMatchObject({ ...place, scale: 100 })
 })
 
+test('the name below a small picture stays there in each format', () => {
+  const name = { type: 'text' as const, props: { text: 'Tom', fontSize: 40, posX: 600, posY: 460 } }
+  const film = tour(name, { type: 'image', mediaId: 'm', props: { posX: 600, posY: 280, scale: 30 } })
+  film.become('9:16')
+  // The picture is 182 pixels high there.
+  expect(film.clipAt(0).props!.posY! - film.clipAt(1).props!.posY!).toBeCloseTo(91.1 + 18, 0)
+  film.become('16:9')
+  expect(film.clipAt(0).props).toMatchObject(name.props)
+})
+
 test('the white edge of a small picture stays around that in each format', () => {
   const small = { type: 'image' as const, mediaId: 'm', props: { posX: 600, posY: 280, scale: 30 } }
   const film = tour(small, { type: 'shape', props: { ...rectangle(600, 348), posX: 600, posY: 280 } })

@@ -24,19 +24,17 @@ export function fromOutside(
   return beyond > -1 ? Math.sign(place) * ((to + after) / 2 + Math.max(0, beyond)) : null
 }
 
-/**
- * A title that moves or grows on its way, in a frame of another shape: whole wherever it was, and outside where it comes
- * from there. One of several lines comes to rest at its place among them.
- */
+/** A title that moves or grows, in another frame: whole and outside where it was so, and at rest in `place` if that is known. */
 export function movingTitle(clip: TimelineClip, format: NewFormat, place: ClipProps = {}): Laid {
   const { from, to, finer, measure } = format
   const { props = {}, keyframes = {} } = clip
   const at = (name: (typeof WAYS)[number], time: number) =>
     numberOr(keyframeValueAt(keyframes, name, time, numberOr(props[name], name === 'scale' ? 100 : 0)))
-  const stillAt = (time: number): TimelineClip => {
-    const [scale, posX] = [at('scale', time), at('posX', time)]
-    return { ...clip, keyframes: {}, props: { ...props, scale, posX } }
-  }
+  const stillAt = (time: number): TimelineClip => ({
+    ...clip,
+    keyframes: {},
+    props: { ...props, scale: at('scale', time), posX: at('posX', time) },
+  })
   const times = [0, ...WAYS.flatMap((name) => keyframes[name]?.map(({ time }) => time) ?? [])]
   const canBeRead = (title: TimelineClip) =>
     Math.abs(title.props!.posX!) + (0.5 - LITTLE) * titleWidth(title, measure) <= from.width / 2
