@@ -117,24 +117,32 @@ function courseWords(clip: TimelineClip | undefined, name: string, keys: readonl
   return `${row.label} ${course.join(' → ')}, ${from} bis ${to}`
 }
 
-const effectOf = ({ clipId, instanceId }: Payload, { saved, made }: Names) =>
-  [saved(clipId), made(clipId)]
-    .flatMap((clip) => clip?.effectInstances ?? [])
-    .find((one) => one.instanceId === instanceId)
-
-/** "Effekt „Weichzeichner“ auf „Meer“: Radius 20" */
-function effectWords(use: Payload, names: Names, params: Readonly<Record<string, unknown>> = {}): string {
-  const effect = effectOf(use, names)
-  const rows = (effect && definitionOfUse(effect)?.parameters) ?? []
-  const values = Object.entries(params).map(([name, value]) => {
-    const row = rows.find((one) => one.name === name)
+/** "Effekt „Weichzeichner“ auf „Meer“: Radius 20": what is other of it now. */
+function effectLine({ clipId, effectInstance, paramName, keyframe, ...use }: Payload, names: Names) {
+  const { instanceId } = effectInstance ?? use
+  const [was, now] = [names.saved(clipId), names.made(clipId)].map((one) =>
+    one?.effectInstances?.find((effect) => effect.instanceId === instanceId),
+  )
+  const effect = now ?? was
+  if (!effect) return undefined
+  const usual = (was ?? createEffectInstance(effect.effectId))?.params
+  // The value beneath goes with a first keyframe.
+  const isOther = (value: unknown, name: string) =>
+    !valuesEqual(value, usual?.[name]) && !now?.keyframes?.[name]?.length
+  const set = keyframe ? { [paramName]: keyframe.value } : filterValues(now?.params, isOther)
+  const values = Object.entries(set).map(([name, value]) => {
+    const row = definitionOfUse(effect)?.parameters.find((one) => one.name === name)
     const choice = row && 'options' in row && row.options.find((one) => one.value === value)?.label
     const shown =
       typeof value === 'boolean' ? (value ? 'an' : 'aus') : typeof value === 'object' ? '' : number(value)
     return `${row?.displayName ?? name} ${choice || shown}`.trim()
   })
-  const place = `Effekt „${effect?.name}“ auf ${names.clip(use.clipId)}`
-  return values.length > 0 ? `${place}: ${values.join(', ')}` : place
+  const place = `Effekt „${effect.name}“ auf ${names.clip(clipId)}`
+  if (!now) return `${place} entfernen`
+  if (values.length > 0)
+    return `${place}: ${values.join(', ')}${keyframe ? `, nach ${seconds(keyframe.time)}` : ''}`
+  if (!was) return place
+  return was.enabled === now.enabled ? '' : `${place} ${switched(now.enabled !== false, 'an', 'aus')}`
 }
 
 /** What an action says to people; an empty line belongs to the one before it. */
@@ -186,21 +194,10 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SET_KEYFRAMES: () => '',
   UPDATE_CLIP_SPEED: ({ clipId, speed }, { clip }) =>
     speed?.mode === 'standard' ? `Tempo von ${clip(clipId)}: ${number(speed.rate)}-fach` : undefined,
-  ADD_EFFECT_INSTANCE: ({ clipId, effectInstance: { instanceId, effectId, params } }, names) => {
-    const usual = createEffectInstance(effectId)?.params
-    const own = filterValues(params, (value, name) => !valuesEqual(value, usual?.[name]))
-    return effectWords({ clipId, instanceId }, names, own)
-  },
-  REMOVE_EFFECT_INSTANCE: (use, names) => `${effectWords(use, names)} entfernen`,
-  ADD_EFFECT_KEYFRAME: ({ paramName, keyframe, ...use }, names) =>
-    `${effectWords(use, names, { [paramName]: keyframe?.value })}, nach ${seconds(keyframe?.time)}`,
-  UPDATE_EFFECT_INSTANCE: ({ updates: { params = {}, enabled }, ...use }, names) => {
-    // The value beneath goes with a first keyframe.
-    const isSet = (_: unknown, name: string) => !effectOf(use, names)?.keyframes?.[name]?.length
-    const set = filterValues(params, isSet)
-    if (Object.keys(set).length > 0) return effectWords(use, names, set)
-    return enabled === undefined ? '' : `${effectWords(use, names)} ${switched(enabled, 'an', 'aus')}`
-  },
+  ADD_EFFECT_INSTANCE: effectLine,
+  REMOVE_EFFECT_INSTANCE: effectLine,
+  ADD_EFFECT_KEYFRAME: effectLine,
+  UPDATE_EFFECT_INSTANCE: effectLine,
   UPDATE_CLIP_ANIMATION: ({ clipId, animation }, { clip }) =>
     `Animation von ${clip(clipId)}: ${animationWords(animation)}`,
   UPDATE_CLIP_KEYFRAMES: ({ clipId, keyframes }, { clip, saved }) => {
