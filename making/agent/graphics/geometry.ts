@@ -43,18 +43,8 @@ export function shapeGeometryFromSpec(spec: ShapeSpec): Geometry {
       return simple({ type: 'star', points, innerRatio }, [side, side])
     case 'polygon':
       return simple({ type: 'polygon', points }, [side, side])
-    case 'line': {
-      const none: Vec2[] = [
-        [0, 0],
-        [0, 0],
-      ]
-      const vertices: Vec2[] = [
-        [-w / 2, -h / 2],
-        [w / 2, h / 2],
-      ]
-      const shape = { type: 'path', vertices, inTangents: none, outTangents: none, closed: false }
-      return { ...simple(shape as ShapeDescription, [Math.abs(w), Math.abs(h)]), isOpen: true }
-    }
+    case 'line':
+      return pathGeometry(`M${-w / 2} ${-h / 2}L${w / 2} ${h / 2}`)
     case 'path':
       return pathGeometry(pathInBox(spec.pathData, spec))
   }
