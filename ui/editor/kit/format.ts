@@ -176,7 +176,11 @@ function placed(
     }),
     ...(edges && { isOnPicture: false }),
   }
-  return { props, keyframes: Object.fromEntries(moved) }
+  const stretched = laidBy(clip, [
+    { name: 'shape.width', by: grown.width },
+    { name: 'shape.height', by: grown.height },
+  ])
+  return { props, keyframes: { ...Object.fromEntries(moved), ...stretched.keyframes } }
 }
 
 /** Several changes of one clip; the last one counts. */

@@ -8,7 +8,7 @@ import { changeFormat } from './format'
 
 const LINE = 'Ein Sommer am Meer, mit allen, die da waren'
 
-type Ways = Partial<Record<'posX' | 'posY' | 'scale', number[]>>
+type Ways = Partial<Record<'posX' | 'posY' | 'scale' | 'shape.width', number[]>>
 
 function film(props: ClipProps, ways: Ways, type = 'text') {
   const keyframes = Object.fromEntries(
@@ -79,6 +79,16 @@ test('what was changed of its way in the upright film is so there alone', () => 
   expect(way()).toEqual([700, 300])
   title.become('9:16')
   expect(way()).toEqual([0, 960])
+})
+
+test('a bar that grows over all of the frame does so in each format', () => {
+  const shape = { shapeType: 'rectangle', width: 1920, height: 200 }
+  const bar = film({ shape } as ClipProps, { 'shape.width': [0, 1920] }, 'shape')
+  const end = () => bar.now().keyframes!['shape.width']!.at(-1)!.value
+  bar.become('9:16')
+  expect(end()).toBe(1080)
+  bar.become('16:9')
+  expect(end()).toBe(1920)
 })
 
 test('a bar that comes in from outside does so in each format', () => {

@@ -50,10 +50,8 @@ export function movingTitle(clip: TimelineClip, format: NewFormat, place: ClipPr
     posX(time: number) {
       const old = stillAt(time)
       const x = old.props!.posX!
-      const now = {
-        ...old,
-        props: { ...old.props, textWidth, wrapToWidth, scale: old.props!.scale! * growth },
-      }
+      const scale = old.props!.scale! * growth
+      const now = { ...old, props: { ...old.props, textWidth, wrapToWidth, scale } }
       const widths = [titleWidth(old, measure), titleWidth(now, measure)] as const
       const way = (x * to.width) / from.width
       const room = Math.max(0, (WIDEST * to.width - widths[1]) / 2)
@@ -66,13 +64,9 @@ export function movingTitle(clip: TimelineClip, format: NewFormat, place: ClipPr
     const isOutside = Math.abs(value) >= (name === 'posY' ? to.height : to.width) / 2
     return tenths(isOutside ? value : value + numberOr(place[name], rest) - rest)
   }
+  const atRest = Object.fromEntries(WAYS.map((name) => [name, valueAt(name, clip.duration / 2)]))
   return {
-    props: {
-      textWidth,
-      wrapToWidth,
-      textHeight,
-      ...Object.fromEntries(WAYS.map((name) => [name, valueAt(name, clip.duration / 2)])),
-    },
+    props: { textWidth, wrapToWidth, textHeight, ...atRest },
     keyframes: Object.fromEntries(
       WAYS.flatMap((name) => {
         const list = keyframes[name]?.map((one) => ({ ...one, value: valueAt(name, one.time) }))
