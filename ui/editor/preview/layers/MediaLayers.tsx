@@ -44,26 +44,32 @@ function AwaitedCopy({ clip }: Pick<LayerProps, 'clip'>) {
   )
 }
 
+/** A video, or one picture of it that is held for as long as the clip lasts. */
 function VideoLayer(props: LayerProps) {
+  const { clip, scene } = props
+  const isHeld = clip.type === 'image'
   const { mediaErrors } = usePreviewScope()
-  const hasFailed = useStoreSelector(
-    mediaErrors,
-    (errors) => errors.get(props.clip.layerKey) === props.address,
-  )
+  const hasFailed = useStoreSelector(mediaErrors, (errors) => errors.get(clip.layerKey) === props.address)
   // Clips nearby stay drawn: what failed while one was not seen gets another try when it is.
-  if (hasFailed) return <FailedVideo key={String(props.clip.standby)} {...props} />
+  if (hasFailed) return <FailedVideo key={String(clip.standby)} {...props} />
+  const badge = isHeld && (
+    <span className="absolute top-4 left-4 flex items-center gap-2 rounded bg-scrim px-3 py-1 text-2xl">
+      <Icon name="image" size={28} />
+      Freeze @ {clip.clipTime.toFixed(2)}s
+    </span>
+  )
   return (
-    <EffectedPicture {...props}>
+    <EffectedPicture {...props} badge={badge}>
       {(className) => (
         <>
           {/* Below it: some windows can play the film after all. */}
-          {!props.scene.exportMode && <AwaitedCopy clip={props.clip} />}
+          {!scene.exportMode && <AwaitedCopy clip={clip} />}
           <VideoPicture
-            clip={props.clip}
+            clip={clip}
             address={props.address!}
             className={className}
-            playing={props.scene.playing}
-            motion={props.scene.motion}
+            playing={!isHeld && scene.playing}
+            motion={isHeld ? undefined : scene.motion}
           />
         </>
       )}
@@ -131,21 +137,6 @@ function FailedVideo({ clip, style, address }: LayerProps) {
         <Failed icon="movie" clip={clip} address={address} message={message} />
       )}
     </div>
-  )
-}
-
-/** One picture of a video, held for as long as the clip lasts. */
-function FreezeLayer({ clip, style, scene, address }: LayerProps) {
-  const badge = (
-    <span className="absolute top-4 left-4 flex items-center gap-2 rounded bg-scrim px-3 py-1 text-2xl">
-      <Icon name="image" size={28} />
-      Freeze @ {clip.clipTime.toFixed(2)}s
-    </span>
-  )
-  return (
-    <EffectedPicture clip={clip} style={style} scene={scene} badge={badge}>
-      {(className) => <VideoPicture clip={clip} address={address!} className={className} playing={false} />}
-    </EffectedPicture>
   )
 }
 
@@ -244,7 +235,7 @@ export const MEDIA_LAYERS = {
   freeze: {
     applies: (clip, address) => clip.type === 'image' && Boolean(clip.isFreezeFrame && address),
     hasOwnEffects: true,
-    Layer: FreezeLayer,
+    Layer: VideoLayer,
   },
   animation: {
     applies: (clip, address) =>
