@@ -329,8 +329,7 @@ const CUTTING = inCategory('Timeline', [
   }),
   command('timeline.selectAtPlayhead', 'D', 'Clip an Abspielposition auswählen', {
     plan: planSelectAt,
-    takes: (state, args) =>
-      planSelectAt(state, args) ? null : 'Hier liegt kein Clip, der sich auswählen lässt.',
+    takes: (state, args) => (planSelectAt(state, args) ? null : 'Hier lässt sich kein Clip auswählen.'),
   }),
   command('timeline.lift', ';', 'Herausnehmen (Lücke bleibt)', {
     emits: ['LIFT_RANGE'],
