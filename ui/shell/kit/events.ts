@@ -113,13 +113,11 @@ export function holdPointer(
   const stop = endingAll(listen(element, { pointermove }), ends, onEscape(over(true)))
 }
 
-/**
- * While something below an element holds the pointer, Escape takes that back, as a touch that breaks off does. Single
- * keys wait: playing or another tool would take it out of the hand.
- */
+/** While something below an element holds the pointer, Escape takes that back, as a touch that breaks off does. */
 export function giveUpOnEscape({ target, pointerId }: Press): void {
   const over = () => stop()
   const giveUp = () => target.dispatchEvent(new PointerEvent('pointercancel', { pointerId, bubbles: true }))
+  // Playing, or another tool, would take it out of the hand.
   const keydown = (event: KeyboardEvent) => {
     if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) consume(event)
   }

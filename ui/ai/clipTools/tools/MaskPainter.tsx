@@ -38,11 +38,9 @@ export function MaskPainter({ src, onDone, onClose }: MaskPainterProps) {
     context.lineCap = 'round'
     context.lineWidth = (brush / 100) * Math.max(size!.width, size!.height)
     paint(event)
-    setPainted(true)
     holdPointer(event, paint, (isGivenUp) => {
-      if (!isGivenUp) return
-      context.putImageData(before, 0, 0)
-      setPainted(isPainted)
+      if (isGivenUp) context.putImageData(before, 0, 0)
+      else setPainted(true)
     })
   }
   const finish = async () => {

@@ -77,11 +77,7 @@ export interface GestureDefinition {
 }
 
 /** Which point of a line is held: others may set points before it meanwhile. */
-export function heldIndex(
-  points: readonly Pick<Keyframe<unknown>, 'time' | 'value'>[],
-  held: (typeof points)[number],
-  index: number,
-): number {
+export function heldIndex(points: readonly Keyframe<unknown>[], held: Keyframe<unknown>, index: number) {
   const now = points.findIndex(({ time, value }) => time === held.time && value === held.value)
   return now < 0 ? index : now
 }

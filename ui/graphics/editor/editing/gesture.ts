@@ -25,10 +25,7 @@ function createEditGesture(
   const step = beginGesture()
   const key = `${kind}:${++count}`
   const callbacks: (() => void)[] = []
-  let isOpen = true
   const finish = (settle: () => void) => () => {
-    if (!isOpen) return
-    isOpen = false
     settle()
     for (const callback of callbacks) callback()
   }

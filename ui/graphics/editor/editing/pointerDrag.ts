@@ -1,3 +1,4 @@
+import { endingAll } from '@/common/store'
 import { isStill, listen, onEscape } from '@/ui/shell/kit'
 import type { EditGesture } from './gesture'
 
@@ -43,19 +44,15 @@ export function trackEditDrag(
     }
     return begun
   }
-  const detach = trackPointerDrag(
-    (event) => onMove(event, gesture),
-    (event) => {
-      ignoreEscape()
-      onEnd?.(event, gesture)
-      begun?.end()
-    },
-  )
-  function letGo() {
-    detach()
-    ignoreEscape()
+  const release = (event: PointerEvent) => {
+    letGo()
+    onEnd?.(event, gesture)
+    begun?.end()
   }
-  const ignoreEscape = onEscape(() => (begun ? begun.cancel() : letGo()))
+  const letGo: () => void = endingAll(
+    trackPointerDrag((event) => onMove(event, gesture), release),
+    onEscape(() => (begun ? begun.cancel() : letGo())),
+  )
 }
 
 /** The same from the first move on that is one. */

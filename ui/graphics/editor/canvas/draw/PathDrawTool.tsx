@@ -2,15 +2,13 @@ import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from '
 import type { BezierPath, Vec2 } from '@/common/graphics'
 import { isDialogOpen, isTypingTarget } from '@/ui/editor/frame'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
-import { giveUpOnEscape, listen } from '@/ui/shell/kit'
+import { giveUpOnEscape, isStill, listen, type Spot } from '@/ui/shell/kit'
 import { noteAction } from '../../keys'
 import { useStage } from '../stage'
 import { type PenPoint, pathData, penPath } from './penPath'
 
 /** Screen pixels around the first point within which a click closes the path. */
 const CLOSE_DISTANCE = 8
-/** Screen pixels that a hand may shake before a point gets handles. */
-const HANDLE_THRESHOLD = 3
 
 interface PathDrawToolProps {
   tool: 'pen' | 'mask'
@@ -34,7 +32,7 @@ function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { labe
   const { toPixel, toScreen } = useStage()
   const [points, setPoints] = useState<readonly PenPoint[]>([])
   const [hover, setHover] = useState<Vec2 | null>(null)
-  const pull = useRef<{ index: number; x: number; y: number } | null>(null)
+  const pull = useRef<(Spot & { index: number }) | null>(null)
   const alt = useRef(false)
   const fewest = tool === 'mask' ? 3 : 2
 
@@ -82,14 +80,14 @@ function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { labe
     if (event.altKey) alt.current = true
     if (closes(p)) return finish(true)
     event.currentTarget.setPointerCapture(event.pointerId)
-    pull.current = { index: points.length, x: event.clientX, y: event.clientY }
+    pull.current = { index: points.length, clientX: event.clientX, clientY: event.clientY }
     setPoints([...points, { p, t: [0, 0] }])
   }
   const move = (event: PointerEvent) => {
     const at = toPixel(event)
     setHover(at)
     const held = pull.current
-    if (!held || Math.hypot(event.clientX - held.x, event.clientY - held.y) < HANDLE_THRESHOLD) return
+    if (!held || isStill(held, event)) return
     setPoints((current) =>
       current.map((point, index) =>
         index === held.index ? { ...point, t: [at[0] - point.p[0], at[1] - point.p[1]] } : point,
