@@ -58,6 +58,12 @@ const lower = (text: string, options = {}, state = withClips) => {
   return { ...lowering, film: timelineOf(run(state, ...lowering.actions)) }
 }
 
+test('captions get what a plan wishes for, also by names of its own', () =>
+  expect(lower('Untertitel: {"color": "#ffff00", "fontSize": 60}').captionRequest).toEqual({
+    color_hex: '#ffff00',
+    font_px: 60,
+  }))
+
 test('clips of the user stay until they agree', () => {
   const plan =
     'clear track [Main Track]\nFormat: 9:16\nClip [Neu]: Main Track for 5 s — meer.mp4\nUntertitel: {}'

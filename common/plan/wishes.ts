@@ -1,4 +1,4 @@
-import { snakeCase } from '@/common/basics'
+import { lookUp, snakeCase } from '@/common/basics'
 import { holdsSounds, isMainTrack } from '@/common/project'
 import type { Draft, Effect } from './draft'
 import { isYes } from './nothing'
@@ -25,15 +25,18 @@ function pictureTrack(draft: Draft, name: string): string {
   return track?.name ?? usualTrack(name) ?? (name || 'Inserts')
 }
 
-const inSnakeCase = (record: Record<string, unknown>) =>
-  Object.fromEntries(Object.entries(record).map(([name, value]) => [snakeCase(name), value]))
+/** As models also call the settings of captions. */
+const ALSO = { color: 'color_hex', font_size: 'font_px', font: 'font_family', background: 'box_hex' }
+const settingNamed = (name: string) => lookUp(ALSO, snakeCase(name)) ?? snakeCase(name)
+const captionSettings = (record: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [settingNamed(name), value]))
 
 export function captionLine(line: PlanLine, draft: Draft): Effect {
   const record = recordOf(line)
   const track = draft.track('Untertitel')
   return {
     actions: makingRoom(draft, 'caption', { track: track?.hidden ? null : track }),
-    requests: { captionRequest: inSnakeCase(record ?? {}) },
+    requests: { captionRequest: captionSettings(record ?? {}) },
     ...(!record && line.rest && !(isYes(line.rest) && !line.rest.includes('(')) && { left: line.rest }),
   }
 }

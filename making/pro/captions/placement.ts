@@ -22,7 +22,7 @@ function heightOf({ at, position, earlier }: CaptionRequest, height: number | nu
   if (height !== null) return { anchorY: 'top', marginY: Math.round(height * 1000) / 10, ...CENTRED }
   if (earlier?.place && !position) return earlier.place
   const word = String(position ?? '').toLowerCase()
-  if (word === 'center') return { anchorY: 'center', marginY: 0, ...CENTRED }
-  if (word.startsWith('top')) return { anchorY: 'top', marginY: 14, ...CENTRED }
+  if (/^(?:cent|mid|mitt)/.test(word)) return { anchorY: 'center', marginY: 0, ...CENTRED }
+  if (/^(?:top|oben)/.test(word)) return { anchorY: 'top', marginY: 14, ...CENTRED }
   return { ...DEFAULT_CAPTION_PLACEMENT }
 }

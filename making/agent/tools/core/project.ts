@@ -104,9 +104,8 @@ const addTrack: AgentTool = {
     const asked = [wanted, own].find(isNumber)
     const whole = { ...emptyTrack(track), ...track }
     // Sounds lie below all pictures.
-    const top = holdsSounds(whole)
-      ? state.tracks.findLastIndex((one) => !holdsSounds(one)) + 1
-      : topTrackCount(state)
+    const pictures = state.tracks.filter((one) => !holdsSounds(one)).length
+    const top = holdsSounds(whole) ? pictures : topTrackCount(state)
     const position = asked === undefined ? {} : { position: clamp(asked, top, state.tracks.length) }
     project.apply([{ type: 'ADD_TRACK', payload: { track: whole, ...position } }])
     return { trackId: track.id, ...position }
