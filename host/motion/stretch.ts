@@ -4,7 +4,7 @@ import { factsOf, probe, readFrom } from '@/host/media'
 export type { SourceStretch as Stretch }
 
 const WIDEST = 960
-const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
+export const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
 
 /** Whole pictures of a film, small enough to be looked at quickly; `longest` is the most that a side of them has. */
 export async function openStretch({ path, start, end }: SourceStretch, longest?: number) {

@@ -3,7 +3,7 @@ import { enginesFolder } from '@/host/analysis'
 import { failureOf, readFrom, resolveFfmpegPath, runProgram } from '@/host/media'
 import type { MotionJob } from '../camera'
 import { MARK_CUTS } from '../cuts'
-import { openStretch, type Stretch } from '../stretch'
+import { even, openStretch, type Stretch } from '../stretch'
 
 /** Places and sizes are shares of the picture. */
 export interface SeenFace {
@@ -27,7 +27,6 @@ export interface Look {
 const TALK = { rate: 12, every: 3 }
 export const LOOK_SECONDS = TALK.every / TALK.rate
 const LONGEST_SIDE = 640
-const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
 
 /** Finds the faces and the cuts in a stretch of a film. A program of its own does it: the host has others to answer. */
 export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob, { rate, every } = TALK) {
