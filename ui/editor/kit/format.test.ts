@@ -404,6 +404,15 @@ test('what people change of a title in an upright film is so there alone, but fo
   expect(film.in('16:9')).toMatchObject({ width: 1728 })
 })
 
+test('a title whose letters were made too large for its frame after an upright version stays so', () => {
+  const film = filmWith({ text: 'xxx '.repeat(9), fontSize: 64, posX: 220, posY: 0 })
+  film.in('9:16')
+  const before = film.in('16:9')
+  film.change({ fontSize: 200 })
+  film.in('9:16')
+  expect(film.in('16:9')).toEqual(before)
+})
+
 test('a title that broke at the sides of its upright film has one line in a wide one', () => {
   const film = filmWith({ posX: 0, posY: 0 })
   film.in('9:16')

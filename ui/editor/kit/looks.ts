@@ -100,8 +100,11 @@ export function pictureInFormat(
   const clip = { ...old, props: { ...old.props, ...croppedByItself(old, medium, from) } }
   const now = lookOf(clip, medium, from)
   const { looks: known = [], became } = (narrowed ?? {}) as Partial<Narrowed>
-  const others = known.filter(({ frame }) => !isSameShape(frame, from))
-  const looks = isSame(became, now) ? known : [{ ...now, words: pick(clip.props, WORDS) }, ...others]
+  const here = { ...now, words: pick(clip.props, WORDS) }
+  const isHere = ({ frame }: Look) => isSameShape(frame, from)
+  const looks = isSame(became, now)
+    ? known.map((look) => (isHere(look) ? here : look))
+    : [here, ...known.filter((look) => !isHere(look))]
   const latest = looks[0]!
   const own = looks.find(({ frame, fit }) => isSameShape(frame, to) && (latest.fit || fit !== 'contain'))
   const then = withLook(clip, medium, own ?? latest, own || latest.fit ? to : latest.frame, measure)
