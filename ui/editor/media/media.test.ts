@@ -1,4 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { defer } from '@/common/async'
 import { sleep } from '@/common/basics'
 import { createEditorHistory, filmState, type OpenProject } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
@@ -29,6 +30,7 @@ import { addInSight } from './inSight'
 import { convertFrameRate } from './menus/convertFrameRate'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
+import { giveUpCopy } from './menus/otherFile'
 import { musicActions } from './music/place'
 import { ownStickersFor } from './stickers/ownStickers'
 import { emojiClip, stickerClipActions } from './stickers/place'
@@ -349,6 +351,30 @@ describe('a film that is read at another rate', () => {
       const linked = { path: '/p/neu.mp4', vfrConformStatus: null }
       expect(history.getState().media[0]).toMatchObject(linked)
       expect(warn).toHaveBeenCalledWith(expect.stringContaining('andere Datei'))
+    },
+  )
+
+  test.each([
+    ['conformVFR', convertFrameRate],
+    ['interpretFootage', (editor, medium) => interpretFootage(editor, medium, { conformFrameRate: 30 })],
+  ] as [string, typeof convertFrameRate][])(
+    'stays as it is when %s is given up, which is no error',
+    async (name, convert) => {
+      const tell = vi.spyOn(globalToast, 'error').mockClear()
+      const { history } = open()
+      const { ffmpegEncodeAPI } = globalThis.desktopApi!
+      const { promise, resolve } = defer<object>()
+      const cancelConversion = () => resolve({ success: false, error: 'FFmpeg was cancelled' })
+      const slow = { ...ffmpegEncodeAPI, cancelConversion, [name]: () => promise }
+      vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, ffmpegEncodeAPI: slow })
+      const done = convert(history as unknown as EditorContextValue, film)
+      const status = () => history.getState().media[0]!.vfrConformStatus?.status
+      await vi.waitUntil(() => status() === 'conforming')
+      giveUpCopy(film)
+      await done
+      expect(status()).not.toBe('conforming')
+      expect(history.getState().media[0]!.path).toBe(film.path)
+      expect(tell).not.toHaveBeenCalled()
     },
   )
 

@@ -36,7 +36,7 @@ const entriesOf = (editor: EditorContextValue, item: MediaItem, onInterpret: (it
     menuItem('Edit Subclip (change in/out)', 'content_cut', () => void editSubclip(editor, item)),
   item.type === 'video' && menuItem('Interpret Footage', 'tune', () => onInterpret(item)),
   item.vfrConformStatus?.status === 'conforming'
-    ? menuItem('Konvertierung abbrechen', 'close', () => void giveUpCopy(item))
+    ? menuItem('Konvertierung abbrechen', 'close', () => giveUpCopy(item))
     : item.isVFR &&
       menuItem(
         'In konstante Bildrate konvertieren (VFR → CFR)',

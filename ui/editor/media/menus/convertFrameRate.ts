@@ -35,6 +35,7 @@ async function convert(editor: Editor, item: MediaItem) {
   const answer = await writeCopy(editor, project, item, [source, output], (...files) =>
     api.ffmpegEncodeAPI.conformVFR(...files, targetFps),
   )
+  if (!answer) return
   if (!answer.success) return void globalToast.error(`VFR-Konvertierung fehlgeschlagen: ${answer.error}`)
   const { outputPath: conformedPath, facts } = answer
   const made = { mediaId: item.id, conformedPath, targetFps, traits: facts.traits }

@@ -94,7 +94,7 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
   const answer = await writeCopy(editor, project, item, [source, output], (...files) =>
     api.ffmpegEncodeAPI.interpretFootage(...files, interpretation),
   )
-  if (wishes.get(mediaId) !== interpretation) return change({ vfrConformStatus: null })
+  if (!answer || wishes.get(mediaId) !== interpretation) return change({ vfrConformStatus: null })
   if (!answer.success) return fail(answer.error)
   const { duration, fps, facts } = answer
   const all = { ...facts, duration, fps, traits: traitsOf(facts.traits) }

@@ -86,12 +86,14 @@ async function writtenFacts({ traits: before }: MediaItem, path: string): Promis
   return { fps, codec, pixelFormat, traits: traits && { ...traits, lightLevels, soundTracks } }
 }
 
-/** The files that copies are written of, by their media. */
-const sources = new Map<string, string>()
-export const giveUpCopy = ({ id }: MediaItem) =>
-  globalThis.desktopApi!.ffmpegEncodeAPI.cancelConversion(sources.get(id)!)
+/** What ends the copies that are written, by their media. */
+const stops = new Map<string, AbortController>()
+export const giveUpCopy = ({ id }: MediaItem) => stops.get(id)?.abort()
 
-/** Has a copy of a medium written from its file, and shows how far that is; answers what the copy says of itself, too. */
+/**
+ * Has a copy of a medium written from its file, and shows how far that is; answers what the copy says of itself, too, or null
+ * when it was given up.
+ */
 export async function writeCopy<Made extends object>(
   { dispatch }: Editor,
   { signal }: OpenProject,
@@ -100,9 +102,12 @@ export async function writeCopy<Made extends object>(
   write: (source: string, output: string) => Promise<HandlerResult<Made>>,
 ) {
   const mediaId = item.id
-  sources.set(mediaId, source)
+  const api = globalThis.desktopApi!.ffmpegEncodeAPI
+  const givenUp = new AbortController()
+  stops.set(mediaId, givenUp)
+  givenUp.signal.onabort = () => void api.cancelConversion(source)
   dispatch({ type: 'VFR_CONFORM_START', payload: { mediaId } })
-  const stop = globalThis.desktopApi!.ffmpegEncodeAPI.onConformVFRProgress(({ percent, inputPath }) => {
+  const stop = api.onConformVFRProgress(({ percent, inputPath }) => {
     if (inputPath === source && !signal.aborted)
       dispatch({ type: 'VFR_CONFORM_PROGRESS', payload: { mediaId, percent } })
   })
@@ -111,7 +116,7 @@ export async function writeCopy<Made extends object>(
     .catch((error: Error) => ({ success: false as const, error: error.message }))
   stop()
   if (!answer.success) dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
-  return answer
+  return !answer.success && givenUp.signal.aborted ? null : answer
 }
 
 /** What a medium was before copies were written of it. */
