@@ -26,7 +26,7 @@ import {
 } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { mapFilms, mapKeeping, mapList } from './find'
-import { isMark, picturesWith } from './marks'
+import { isMark, picturesWith, restingPlace } from './marks'
 import { isOnlyMoved, momentsOf } from './moments'
 import { type Film as FilmOfPictures, isHeldOnFilm, isOver, pictureOf, placeIn } from './pictureBelow'
 import { withPicturesWithin } from './picturesWithin'
@@ -113,6 +113,10 @@ function moveWithFilm(clip: TimelineClip, own: TimelineClip, before: Film, after
   const below = piecesBelow(clip, own, before, after)
   const isSameFrame = isSameSize(before.frame, after.frame)
   const [across, down] = [after.frame.width / before.frame.width, after.frame.height / before.frame.height]
+  const rest = own.start + own.duration / 2
+  const isShown = ({ old }: Below) => placeIn(old, before, rest, restingPlace(own))?.isSeen
+  // What flies in comes over others, and from outside.
+  const shownBy = isHeldOnFilm(own) ? undefined : below.find(isShown)?.old
   return (time, placesAt) => {
     const at = clip.start + time
     const isThere = ({ now }: Below) => {
@@ -129,7 +133,7 @@ function moveWithFilm(clip: TimelineClip, own: TimelineClip, before: Film, after
       const place = placeIn(old, before, own.start + earlier(time), middle)
       return place ? [{ ...place, old, now, places }] : []
     })
-    const film = there.find(({ isSeen }) => isSeen) ?? there.at(-1)
+    const film = there.find(({ old, isSeen }) => (shownBy ? old === shownBy : isSeen)) ?? there.at(-1)
     if (film && isSameFrame && !isLaidAnew(film.old, film.now, after)) return film.places
     const picture = film && pictureOf(film.now, after, at)
     if (!picture) return placesAt(time).map(({ x, y }) => ({ x: x * across, y: y * down }))

@@ -14,8 +14,7 @@ export function atPicture(
   const { from, to, finer, measure } = format
   const { posX, posY } = propsAt(title, title.duration / 2) ?? {}
   const [x, y] = [50 + (100 * numberOr(posX)) / from.width, 50 + (100 * numberOr(posY)) / from.height]
-  const isBelow = y > old.y + old.h / 2
-  const edge = (box: Rect) => (isBelow ? box.y + box.h : box.y)
+  const edge = (box: Rect) => box.y + (y > old.y + old.h / 2 ? box.h : 0)
   const apart = ((y - edge(old)) / 100) * from.height
   const isNear = Math.abs(x - old.x - old.w / 2) < old.w / 4 && Math.abs(apart) < titleHeight(title, measure)
   return isNear ? { posY: tenths((edge(now) / 100 - 0.5) * to.height + apart * finer) } : null

@@ -144,6 +144,28 @@ test.each([
   }
 })
 
+test('a sign that flies in over a small upright picture goes straight in another format, too', () => {
+  const posX = [-1500, 500].map((value, time) => ({ time, value }))
+  const film = [
+    { type: 'sticker', props: { posX: 500, posY: 200 }, keyframes: { posX } },
+    { type: 'video', mediaId: 'phone', props: { posX: -500, scale: 60 } },
+    { type: 'video', mediaId: 'm' },
+  ].map((one, i) => ({
+    ...emptyTrack({ id: `t${i}`, name: '', type: 'video' }),
+    clips: [{ id: `c${i}`, start: 0, duration: 5, ...one } as TimelineClip],
+  }))
+  const media = [
+    { id: 'm', name: 'm', type: 'video' as const, ...wide },
+    { id: 'phone', name: 'phone', type: 'video' as const, ...upright },
+  ]
+  const { apply, getState } = createEditorHistory(project(film, { media }))
+  const way = () => findClip(getState().tracks, 'c0')!.clip.keyframes!.posX!.map(({ value }) => value)
+  takeFormat({ apply, getState }, upright)
+  expect(way()).toEqual([-843.75, 281.25])
+  takeFormat({ apply, getState }, wide)
+  expect(way()).toEqual([-1500, 500])
+})
+
 test('hundreds of titles that fade into each other find their places at once', () => {
   const clips = Array.from({ length: 400 }, (_, at) => ({
     id: `${at}`,
