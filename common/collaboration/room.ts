@@ -16,6 +16,7 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
+  isSameTime,
   type LinkedPair,
   type TimelineClip,
   wholesOf,
@@ -179,25 +180,35 @@ export function inPlace(
   return mapParts(edit, ['compositions', '*'], ofComposition) ?? edit
 }
 
+/** Noises, and sounds of these pictures, lie with them as in the first version that differs from the last one. */
+export function withSoundsAlong(
+  film: Composition[],
+  versions: readonly { compositions?: readonly Composition[] }[],
+  pictures = new Map<string, string>(),
+): Composition[] {
+  for (const { id, sfxForClipId } of clipsOf(film)) if (sfxForClipId) pictures.set(id, sfxForClipId)
+  if (pictures.size === 0) return film
+  const now = byId(clipsOf(film))
+  const known = versions.map(({ compositions = [] }) => byId(clipsOf(compositions)))
+  const along = (clip: TimelineClip) => {
+    const picture = now.get(pictures.get(clip.id) ?? '')
+    const ways = known.flatMap((clips) => {
+      const [own, led] = [clips.get(clip.id), clips.get(picture?.id ?? '')]
+      return own && led ? own.start - led.start : []
+    })
+    const way = ways.find((one) => !isSameTime(one, ways.at(-1)!)) ?? ways[0]
+    return picture && way !== undefined ? startingAt(clip, picture.start + way) : clip
+  }
+  return film.map((composition) => withEachClip(composition, along))
+}
+
 /** A sound that only the past has, or that is new, lies with its picture there, and noises do, wherever that has come to lie. */
 export function withLostSounds(present: readonly Composition[], now: readonly Composition[]) {
-  const there = new Set(clipsOf(present).map(({ id }) => id))
-  const startsIn = (all: readonly Composition[]) => new Map(clipsOf(all).map(({ id, start }) => [id, start]))
-
+  const there = byId(clipsOf(present))
   return (past: readonly Composition[], next: Composition[], linkedPairs: readonly LinkedPair[]) => {
     const lost = linkedPairs.filter(({ audioClipId }) => !there.has(audioClipId))
     const pictures = new Map(lost.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
-    for (const { id, sfxForClipId } of clipsOf(next)) if (sfxForClipId) pictures.set(id, sfxForClipId)
-    if (pictures.size === 0) return next
-    const [before, after, later] = [startsIn(past), startsIn(next), startsIn(now)]
-    const along = (clip: TimelineClip) => {
-      const picture = pictures.get(clip.id) ?? ''
-      const known = before.has(clip.id) && !there.has(clip.id) ? before : later
-      const [start, was, is] = [known.get(clip.id), known.get(picture), after.get(picture)]
-      if (start === undefined || was === undefined || is === undefined) return clip
-      return startingAt(clip, start + (is - was))
-    }
-    return next.map((composition) => withEachClip(composition, along))
+    return withSoundsAlong(next, [{ compositions: now }, { compositions: past }], pictures)
   }
 }
 

@@ -115,18 +115,48 @@ test.each<[string, EditorAction, EditorAction, ReturnType<typeof placesOf>]>([
   },
 )
 
+async function filmWithNoises() {
+  const { ada, ben } = await film()
+  const noise = (sfxForClipId: string, start: number) =>
+    clip(`to ${sfxForClipId}`, start, 0.5, { type: 'audio', sfxForClipId, sfxId: 'boom' })
+  const noises = track('sfx', [noise('c', 7.8), noise('d', 11.8)], { type: 'audio', syncLock: true })
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: noises } })
+  await agree(ada, ben)
+  return { ada, ben }
+}
+
+test.each<[string, EditorAction, string]>([
+  [
+    'drag a picture to its end',
+    { type: 'MOVE_CLIP', payload: { clipId: 'c', newStart: 16 } },
+    'to d 5.8–6.3, to c 9.8–10.3',
+  ],
+  [
+    'lay a noise earlier',
+    { type: 'MOVE_CLIP', payload: { clipId: 'to d', newStart: 11.5 } },
+    'to c 5.8–6.3, to d 9.5–10',
+  ],
+])(
+  'who shortens a film on the train while others %s hears each noise at its picture',
+  async (_, theirs, noises) => {
+    const { ada, ben } = await filmWithNoises()
+    await leaveNetwork(ben)
+    ben.editor.dispatch({ type: 'TRIM_CLIP', payload: { clipId: 'b', newDuration: 2 } })
+    ada.editor.dispatch(theirs)
+    await wait(60)
+    vi.stubGlobal('WebSocket', Socket)
+    await vi.waitFor(() => expect(layout(ada.editor.getState(), 'sfx')).toBe(noises), { timeout: 10_000 })
+    await agree(ada, ben)
+  },
+)
+
 test.each<[string, EditorAction]>([
   ['deleted', remove('c')],
   ['nested', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b', 'c'], name: 'Szene' } }],
 ])(
   'a picture that was %s comes back with its noise, with somebody else’s cut in between',
   async (_, edit) => {
-    const { ada, ben } = await film()
-    const noise = (sfxForClipId: string, start: number) =>
-      clip(`to ${sfxForClipId}`, start, 0.5, { type: 'audio', sfxForClipId, sfxId: 'boom' })
-    const noises = track('sfx', [noise('c', 7.8), noise('d', 11.8)], { type: 'audio', syncLock: true })
-    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: noises } })
-    await agree(ada, ben)
+    const { ada, ben } = await filmWithNoises()
     ben.editor.dispatch(edit)
     await agree(ada, ben)
     ada.editor.dispatch(remove('a'))

@@ -22,6 +22,7 @@ import {
   withoutFields,
   withPartedSounds,
   withRoomForAll,
+  withSoundsAlong,
   withTracksApart,
 } from '@/common/collaboration'
 import { isSameSize, type Size } from '@/common/geometry'
@@ -387,7 +388,9 @@ export class CollaborationSession {
     )
     this.#arrangeFilm((now) => {
       const laid = inStep.reduce((film, step) => step(film), withLaidOverFilm(now, before, versions))
-      return withRoomForAll(laid, this.#confirmed, before)
+      const roomy = withRoomForAll(laid, this.#confirmed, before)
+      const apart = withClipsApart(roomy, this.#editor.getState().linkedPairs, versions)
+      return withSoundsAlong(apart, [...versions, before])
     }, versions)
   }
 
