@@ -117,6 +117,11 @@ test.each<[string, ToolInput, string[]]>([
   ],
   ['text_preset', { clipId: 't', in: 'Einblenden' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
   [
+    'animate_text',
+    { clipId: 't', count: { from: 0, to: 3 } },
+    ['Wechselnder Text von „Sommer“: „0“ bis „3“'],
+  ],
+  [
     'manage_bin',
     { action: 'create', name: 'Interviews', media_ids: ['m'] },
     ['Neuer Ordner „Interviews“', '„Meer.mp4“ in den Ordner „Interviews“ verschieben'],

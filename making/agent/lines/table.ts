@@ -226,8 +226,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     `Lautstärke von ${track(trackId)}: ${number(volume)} %`,
   TOGGLE_MUTE: muteLine,
   TOGGLE_SOLO: ({ trackId, on }, { track }) => `Solo von ${track(trackId)} ${switched(on, 'an', 'aus')}`,
-  SET_SOURCE_TEXTS: ({ clipId, texts }, { clip }) =>
-    `${texts?.length ? 'Wechselnder' : 'Fester'} Text von ${clip(clipId)}`,
+  SET_SOURCE_TEXTS: ({ clipId, texts: [first, ...others] = [] }, { clip }) =>
+    `${first ? 'Wechselnder' : 'Fester'} Text von ${clip(clipId)}${first ? `: „${first.value}“ bis „${(others.at(-1) ?? first).value}“` : ''}`,
   SET_SOURCE_IN: () => '',
   SET_SOURCE_OUT: () => '',
   INSERT_FROM_SOURCE: ({ mediaId, targetTime }, { medium }) =>
