@@ -39,12 +39,8 @@ export function tellWork(words: string, stop: () => void) {
 export function LastingWork({ name, text }: { name: string; text: string }) {
   const percent = useLastingWork(name)
   if (percent === null) return null
-  const stop = () => stopLastingWork(name)
-  return percent ? (
-    <WorkProgress text={`${text} ${percent} %`} share={percent / 100} onStop={stop} />
-  ) : (
-    <WorkProgress text={text} onStop={stop} />
-  )
+  const words = percent ? `${text} ${percent} %` : text
+  return <WorkProgress text={words} share={percent / 100 || null} onStop={() => stopLastingWork(name)} />
 }
 
 export function WorkDialog() {

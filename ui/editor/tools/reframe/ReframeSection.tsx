@@ -64,12 +64,8 @@ export function ReframeSection() {
             onChange={(value) => void chooseFocus(value)}
           />
           <OfOneNote>Gesicht und Bewegung werden nur in diesem Clip gesucht.</OfOneNote>
-          {sought && (
-            <LastingWork
-              name={searchFor(sought, clip)}
-              text={`${sought === 'face' ? 'Gesichter werden' : 'Die Bewegung wird'} gesucht…`}
-            />
-          )}
+          <LastingWork name={searchFor('face', clip)} text="Gesichter werden gesucht…" />
+          <LastingWork name={searchFor('motion', clip)} text="Die Bewegung wird gesucht…" />
           {rowsOf(stored ?? {}, change).slider('safeZone', 'Sicherer Bereich', { min: 20, initial: 80 })}
         </>
       )}

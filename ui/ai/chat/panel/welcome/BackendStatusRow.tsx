@@ -31,30 +31,28 @@ interface BackendErrorDetailsProps {
   fields: readonly ErrorField[]
 }
 
-function BackendErrorDetails({ label, reason, fields }: BackendErrorDetailsProps) {
-  return (
-    <div className="flex flex-col gap-2 px-4 pb-3 text-xs">
-      <div className="flex items-center justify-between">
-        <h4 className="font-medium">Vollständige Meldung</h4>
-        <CopyButton title="In Zwischenablage kopieren" text={formatErrorReport(label, reason, fields)} />
-      </div>
-      <pre className="whitespace-pre-wrap select-text wrap-anywhere">{reason || '(keine)'}</pre>
-      {fields.map((field) => (
-        <div key={field.key}>
-          <h5 className="text-muted">{field.label}</h5>
-          <p
-            className={cx(
-              'font-mono select-text wrap-anywhere',
-              field.pre && 'max-h-40 overflow-y-auto rounded bg-text/5 p-2 whitespace-pre-wrap',
-            )}
-          >
-            {field.value}
-          </p>
-        </div>
-      ))}
+const BackendErrorDetails = ({ label, reason, fields }: BackendErrorDetailsProps) => (
+  <div className="flex flex-col gap-2 px-4 pb-3 text-xs">
+    <div className="flex items-center justify-between">
+      <h4 className="font-medium">Vollständige Meldung</h4>
+      <CopyButton title="In Zwischenablage kopieren" text={formatErrorReport(label, reason, fields)} />
     </div>
-  )
-}
+    <pre className="whitespace-pre-wrap select-text wrap-anywhere">{reason || '(keine)'}</pre>
+    {fields.map((field) => (
+      <div key={field.key}>
+        <h5 className="text-muted">{field.label}</h5>
+        <p
+          className={cx(
+            'font-mono select-text wrap-anywhere',
+            field.pre && 'max-h-40 overflow-y-auto rounded bg-text/5 p-2 whitespace-pre-wrap',
+          )}
+        >
+          {field.value}
+        </p>
+      </div>
+    ))}
+  </div>
+)
 
 interface BackendStatusRowProps {
   id: BackendId
