@@ -208,7 +208,8 @@ export function withLostSounds(present: readonly Composition[], now: readonly Co
   return (past: readonly Composition[], next: Composition[], linkedPairs: readonly LinkedPair[]) => {
     const lost = linkedPairs.filter(({ audioClipId }) => !there.has(audioClipId))
     const pictures = new Map(lost.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
-    return withSoundsAlong(next, [{ compositions: now }, { compositions: past }], pictures)
+    const versions = [now, past, present].map((compositions) => ({ compositions }))
+    return withSoundsAlong(next, versions, pictures)
   }
 }
 

@@ -153,6 +153,7 @@ test.each<[string, EditorAction, string]>([
 test.each<[string, EditorAction]>([
   ['deleted', remove('c')],
   ['nested', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b', 'c'], name: 'Szene' } }],
+  ['parted from its noise', { type: 'MOVE_CLIP', payload: { clipId: 'to d', newStart: 11.2 } }],
 ])(
   'a picture that was %s comes back with its noise, with somebody else’s cut in between',
   async (_, edit) => {
