@@ -306,7 +306,7 @@ const squashed = (text: string) => looseName(text).replace(/[^\p{L}]/gu, '')
 /** What people call them beside their names; the first that fits counts. */
 const CALLED: readonly [words: RegExp, id: string][] = [
   [/black|schwarz|abblende/i, 'dip-black'],
-  [/(?:to|through|nach|durch|dip)[ -](?:white|weiß)|^white/i, 'dip-white'],
+  [/(?:to|through|nach|durch|dip)[ -](?:white|weiß)|^(?:white|weiß)/i, 'dip-white'],
   [/^\W*(?:cross[ -]|soft |weiche )?(?:dissolve|crossfade|blende)/i, 'crossfade'],
   [/(?:push|schieb).*(?:right|rechts)/i, 'push-right'],
   [/push|schieb/i, 'push-left'],

@@ -246,6 +246,7 @@ test.each<[string, string, number[]]>([
 test.each([
   ['fade to black', 'dip-black'],
   ['Weißblende', 'dip-white'],
+  ['Weiß', 'dip-white'],
   ['push', 'push-left'],
   ['langsame Kreuzblende', 'crossfade'],
   ['Wischblende nach rechts', 'wipe-right'],
