@@ -72,7 +72,7 @@ function withLook(
     if (list || keyframes[name]) keyframes[name] = list ?? []
   }
   const laid = { ...clip, props, keyframes }
-  const old = { ...laid, props: { ...props, ...look.words } }
+  const old = { ...laid, props: { ...props, ...(look.words && { fontSize: undefined, ...look.words }) } }
   if (isTitle) return { ...laid, props: { ...props, ...laidOutAnew(old, laid, frame, measure) } }
   return look.fit ? { ...laid, props: { ...props, ...fittedPlace(laid, medium, frame, look.fit) } } : laid
 }
