@@ -12,6 +12,7 @@ import {
   ownWays,
   pictureAt,
   positionAt,
+  savedPictureAt,
   throughMatrix,
   transformToClipRect,
 } from '.'
@@ -148,6 +149,25 @@ describe('a picture is found where it is seen', () => {
     )
     const back = backThroughMatrix(matrix)!(throughMatrix(matrix, { x: 0.3, y: 0.6 }))
     expect([back.x, back.y]).toEqual([expect.closeTo(0.3), expect.closeTo(0.6)])
+  })
+
+  test('on a still as steady as the film was there', () => {
+    const steady = { translateY: 0, rotation: 0, scaleX: 1, scaleY: 1 }
+    const still = clip({
+      isFreezeFrame: true,
+      freezeSourceTime: 25,
+      stabilization: {
+        status: 'applied',
+        width: 1920,
+        height: 1080,
+        corrections: [
+          { time: 0, translateX: 90, ...steady },
+          { time: 25, translateX: 8, ...steady },
+        ],
+      } as unknown as ActiveClip['stabilization'],
+    })
+    const { matrix } = savedPictureAt(still, still.mediaItem, wide, 2)!
+    expect(throughMatrix(matrix, { x: 0.5, y: 0.5 }).x).toBeCloseTo(8)
   })
 
   test('and nowhere while code that only a page runs moves it', () => {

@@ -10,7 +10,7 @@ import {
   scalingMat4,
   translationMat4,
 } from '@/common/space'
-import { type ActiveClip, clipFrameTime, parentIdOf, timeRemapAt } from '@/common/timeline'
+import { type ActiveClip, parentIdOf, shownFrameTime } from '@/common/timeline'
 import { layOut, type PassingMoves } from './layOut'
 import { type FittedPicture, fittedPicture, wholePictureOf } from './picture'
 import { pictureTimeOf } from './property'
@@ -22,7 +22,7 @@ import { matrixOfText } from './transformMatrix'
 
 export function clipAtTime(clip: ActiveClip, time: number): ActiveClip {
   const timelineClipTime = time - clip.start
-  const clipTime = clipFrameTime(clip, timeRemapAt(clip.timeRemap, timelineClipTime), clip.mediaItem)
+  const clipTime = shownFrameTime(clip, timelineClipTime, clip.mediaItem)
   return { ...clip, props: propsAt(clip, timelineClipTime), timelineClipTime, clipTime }
 }
 

@@ -85,7 +85,7 @@ export function momentsOf(clip: TimelineClip) {
   const still = clip.freezeSourceTime
   return {
     toMedium: (time: number) =>
-      still ?? mediumTime(clip, toSource(keyframes ? remapped(time, keyframes) : time)),
+      mediumTime(clip, still ?? toSource(keyframes ? remapped(time, keyframes) : time)),
     toTimes(moment: number) {
       const place = toClip(mediumTime(clip, moment))
       return keyframes ? timesOf(place, keyframes) : [place]
