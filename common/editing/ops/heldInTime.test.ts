@@ -44,6 +44,20 @@ const speed = (more: object): EditorAction => ({
   type: 'UPDATE_CLIP_SPEED',
   payload: { clipId: 'film', speed: { mode: 'standard', rate: 1, ...more } },
 })
+const backwards: EditorAction = {
+  type: 'UPDATE_CLIP_REVERSED',
+  payload: {
+    clipId: 'film',
+    isReversed: true,
+    reversedMediaPath: '/back.mp4',
+    reversedSourceIn: 0,
+    reversedSourceOut: 8,
+  },
+}
+const still = (freezeTime: number): EditorAction => ({
+  type: 'FREEZE_FRAME',
+  payload: { clipId: 'film', freezeTime, duration: 2 },
+})
 const remap = (...points: [number, number][]): EditorAction => ({
   type: 'SET_TIME_REMAP',
   payload: { clipId: 'film', enabled: true, keyframes: points.map(([time, value]) => ({ time, value })) },
@@ -64,24 +78,23 @@ const ramp = {
   easing: 'linear',
 }
 
-test.each<[string, ...EditorAction[]]>([
-  ['twice as fast', speed({ rate: 2 })],
-  ['half as fast, and as before again', speed({ rate: 0.5 }), speed({})],
-  ['along a curve', speed({ mode: 'curve', curve: ramp })],
-  [
-    'with a still in its middle',
-    { type: 'FREEZE_FRAME', payload: { clipId: 'film', freezeTime: 4, duration: 2 } },
-  ],
-  ['with a time remap', remap([0, 0], [6, 3], [8, 8])],
-  ['there and back', remap([0, 0], [4, 8], [8, 0])],
+test.each<[string, seconds: number, ...EditorAction[]]>([
+  ['twice as fast', 3, speed({ rate: 2 })],
+  ['half as fast, and as before again', 6, speed({ rate: 0.5 }), speed({})],
+  ['along a curve', 3.8, speed({ mode: 'curve', curve: ramp })],
+  ['with a still in its middle', 8, still(4)],
+  ['backwards with a still', 8, backwards, still(3)],
+  ['with a time remap', 5, remap([0, 0], [6, 3], [8, 8])],
+  ['there and back', 3, remap([0, 0], [4, 8], [8, 0])],
   [
     'without its first two seconds',
+    5,
     { type: 'RIPPLE_TRIM_START', payload: { clipId: 'film', newDuration: 6, newInPoint: 2, newOutPoint: 8 } },
   ],
-  ['without a first piece', cut('film', 3), remove('film_a')],
-  ['without a piece from its middle', cut('film', 3), cut('film_b', 5), remove('film_b_a')],
-  ['two seconds later', { type: 'SLIP_CLIP', payload: { clipId: 'film', slipAmount: 2 } }],
-])('a name and a sign stay on the runner when the film plays %s', (_, ...edits) => {
+  ['without a first piece', 4, cut('film', 3), remove('film_a')],
+  ['without a piece from its middle', 4, cut('film', 3), cut('film_b', 5), remove('film_b_a')],
+  ['two seconds later', 4, { type: 'SLIP_CLIP', payload: { clipId: 'film', slipAmount: 2 } }],
+])('a name and a sign stay on the runner when the film plays %s', (_, seconds, ...edits) => {
   for (const isPinned of [false, true]) {
     const name = clip('name', 1, 6, {
       type: isPinned ? 'image' : 'text',
@@ -106,6 +119,6 @@ test.each<[string, ...EditorAction[]]>([
       const miss = Math.abs(placeOf(now, time - now.start) - runnerAt(moment))
       expect({ time, moment, miss: miss < 15 || miss }).toEqual({ time, moment, miss: true })
     }
-    expect(seen).toBeGreaterThan(15)
+    expect(seen).toBeGreaterThanOrEqual(10 * seconds)
   }
 })

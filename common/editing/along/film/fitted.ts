@@ -34,9 +34,11 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   const row = left.toSorted((one, other) => one.now.start - other.now.start)
   let first = row.indexOf(own)
   let last = first
-  const isNext = (at: number) =>
-    isSameTime(row[at - 1]!.place(row[at - 1]!.to), row[at]!.place(row[at]!.from)) &&
-    row[at - 1]!.from < row[at]!.from
+  const isNext = (at: number) => {
+    const [before, next] = [row[at - 1]!, row[at]!]
+    const end = before.place(before.to) + (before.still ?? 0)
+    return isSameTime(end, next.place(next.from)) && before.from < next.from
+  }
   while (first > 0 && isNext(first)) first--
   while (last < row.length - 1 && isNext(last + 1)) last++
   return row.slice(first, last + 1)
@@ -134,9 +136,7 @@ export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
   const clip = beyond > -SAME_TIME_S && old.hiddenTail ? hiding(old, 0, -old.hiddenTail) : old
   const left = clip.type === 'audio' ? picture.left : together(clip, picture.left)
   // While its picture stands still, a name is there.
-  const still = picture.left.find(
-    (one) => clip.start < one.to && clipEnd(one.now) > one.place(one.to) + SAME_TIME_S,
-  )
+  const still = picture.left.find((one) => one.still && clip.start < one.to)
   const { now, place } = still ?? left.find(({ to }) => clip.start < to - CUT_TOLERANCE_S) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now))) + Math.max(0, beyond)
   const length = isEndless(clip) ? Math.min(clip.duration, SEEN_S) : clip.duration

@@ -38,6 +38,8 @@ interface Stretch {
   now: Pick<TimelineClip, 'start' | 'duration'>
   from: number
   to: number
+  /** For how long its last picture stands still then. */
+  still?: number
   place(time: number): number
 }
 

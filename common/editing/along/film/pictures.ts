@@ -62,11 +62,12 @@ export function picturesIn(
   const withStill = ({ id }: TimelineClip, leader: Leader): Leader => {
     const still = stills.find((one) => isPieceOf(one.id, id))
     if (!still) return leader
-    const left = leader.left.map((stretch) =>
-      isSameTime(clipEnd(stretch.now), still.start)
-        ? { ...stretch, now: { ...stretch.now, duration: stretch.now.duration + still.duration } }
-        : stretch,
-    )
+    const left = leader.left.map((stretch) => {
+      const { start, duration } = stretch.now
+      return isSameTime(start + duration, still.start)
+        ? { ...stretch, now: { start, duration: duration + still.duration }, still: still.duration }
+        : stretch
+    })
     return { ...leader, left }
   }
   const film = new Set(after.tracks.find(leadsFilm)?.clips)
