@@ -435,12 +435,15 @@ test('a title whose letters were made too large for its frame after an upright v
   expect(film.in('16:9')).toEqual(before)
 })
 
-test('a title whose letters were enlarged in an upright film breaks in the wide one, too', () => {
-  const film = filmWith({ text: 'xxx '.repeat(7), posX: 0, posY: 0 })
-  film.in('9:16')
-  film.change({ fontSize: 160 })
-  expect(film.in('16:9')).toMatchObject({ width: 1728 })
-})
+test.each<ClipProps>([{ fontSize: 160 }, { letterSpacing: 60 }])(
+  'a title that gets wider letters (%o) in an upright film breaks in the wide one, too',
+  (letters) => {
+    const film = filmWith({ text: 'xxx '.repeat(7), posX: 0, posY: 0 })
+    film.in('9:16')
+    film.change(letters)
+    expect(film.in('16:9')).toMatchObject({ width: 1728 })
+  },
+)
 
 test('a title that broke at the sides of its upright film has one line in a wide one', () => {
   const film = filmWith({ posX: 0, posY: 0 })

@@ -1,4 +1,4 @@
-import { hundredths, numberOr, pick } from '@/common/basics'
+import { hundredths, numberOr, pick, without } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { croppedByItself, type Fit, fittedPlace, isInFrame, seenFit } from '@/common/layout'
 import { type ClipProps, clipIs, type KeyframeMap, type MediaItem, type TimelineClip } from '@/common/project'
@@ -7,7 +7,7 @@ import { FREE_LINES, laidOutAnew } from '@/common/titles'
 import type { NewFormat } from './newFormat'
 
 const NAMES = ['scale', 'posX', 'posY'] as const
-const WORDS = ['text', 'fontSize'] as const
+const WORDS = ['text', 'fontSize', 'fontFamily', 'fontWeight', 'letterSpacing', 'textTransform'] as const
 const PLACE = { scale: 100, posX: 0, posY: 0, responsive: undefined }
 const INITIAL: ClipProps = { ...PLACE, ...FREE_LINES, fitMode: 'contain', fitX: 50, fitY: 50 }
 
@@ -18,7 +18,7 @@ interface Look {
   fit?: Fit
   props: ClipProps
   keyframes: KeyframeMap
-  /** What a title said there: with other words it has its lines anew. */
+  /** What a title said there, and in which letters: with others it has its lines anew. */
   words?: ClipProps
 }
 
@@ -72,7 +72,7 @@ function withLook(
     if (list || keyframes[name]) keyframes[name] = list ?? []
   }
   const laid = { ...clip, props, keyframes }
-  const old = { ...laid, props: { ...props, ...(look.words && { fontSize: undefined, ...look.words }) } }
+  const old = { ...laid, props: look.words ? { ...without(props, WORDS), ...look.words } : props }
   if (isTitle) return { ...laid, props: { ...props, ...laidOutAnew(old, laid, frame, measure) } }
   return look.fit ? { ...laid, props: { ...props, ...fittedPlace(laid, medium, frame, look.fit) } } : laid
 }
