@@ -1,6 +1,8 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { counted, messageOf } from '@/common/basics'
+import { doEach } from '@/common/async'
+import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
+import { orThrow } from '@/common/results'
 import {
   duzIdOf,
   importDuzProject,
@@ -155,22 +157,22 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
       },
       async onDuplicate(id) {
         // Its media are copied too.
-        const ids = chosenWith(id).filter((one) => !getById(one)?.cloudOnly)
-        const text = `${counted(ids.length, 'Projekt wird', 'Projekte werden')} dupliziert…`
+        const chosen = chosenWith(id).flatMap((one) => getById(one) ?? [])
+        const here = chosen.filter(({ cloudOnly }) => !cloudOnly)
+        const text = `${counted(here.length, 'Projekt wird', 'Projekte werden')} dupliziert…`
         const stop = new AbortController()
         const notice = showWork(text, () => stop.abort())
-        let made = 0
-        try {
-          const onProgress = (percent: number) => tell(notice, `${text} ${percent} %`)
-          for (const one of ids) if (await duplicate(one, { onProgress, signal: stop.signal })) made++
-        } catch (error) {
-          if (!stop.signal.aborted) show(`Duplizieren fehlgeschlagen: ${messageOf(error)}`, 'error')
-        } finally {
-          dismiss(notice)
-          // Copies that were finished before it ended stay.
-          if (made > 0)
-            show(made === 1 ? 'Projekt dupliziert' : `${made} Projekte dupliziert`, 'success', 3000)
+        const { signal } = stop
+        const copy = ({ id }: { id: string }, at: number) => {
+          const onProgress = (percent: number) =>
+            tell(notice, `${text} ${Math.round((100 * at + percent) / here.length)} %`)
+          return duplicate(id, { onProgress, signal })
         }
+        const { done, left } = await doEach(here, copy, { signal })
+        dismiss(notice)
+        // Copies that were finished before it ended stay.
+        if (done > 0) show(done === 1 ? 'Projekt dupliziert' : `${done} Projekte dupliziert`, 'success', 3000)
+        if (left) show(`Duplizieren fehlgeschlagen: ${left}`, 'error')
       },
       onSetThumbnail: (id, picture) => void setThumbnail(id, picture),
       ...(canMove && { onMoveToFolder: (id) => setMoving(chosenWith(id)) }),
@@ -302,13 +304,12 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
           folders={folders.folders}
           onClose={() => setMoving([])}
           onMove={async (folderPath) => {
-            for (const { path } of moved) {
-              const answer = await folders.moveProject(path!, folderPath)
-              if (!answer.success) return reload().then(() => answer)
-            }
+            const move = async ({ path }: { path?: string | null }) =>
+              orThrow(await folders.moveProject(path!, folderPath))
+            const { left } = await doEach(moved, move)
             // The focus goes back to a card that is still there, and from it to the next one.
-            void reload()
-            return { success: true }
+            const reloaded = reload()
+            if (left) throw await reloaded.then(() => new Error(left))
           }}
         />
       )}

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { inWords } from '@/common/reasons'
 import { useEditor } from '@/ui/editor/state'
 import { SmallButton } from '@/ui/shell/kit'
@@ -9,15 +9,17 @@ import { tellChanged } from './changed'
 export function ChangedBanner() {
   const editor = useEditor()
   const [changed, setChanged] = useState<Awaited<ReturnType<typeof tellChanged>>>(null)
-  useEffect(() => {
-    tellChanged(editor).then(setChanged, (error) => console.warn('[Graphics] Not compared:', error))
-  }, [editor])
+  const look = useCallback(
+    () => tellChanged(editor).then(setChanged, (error) => console.warn('[Graphics] Not compared:', error)),
+    [editor],
+  )
+  useEffect(() => void look(), [look])
   if (!changed) return null
   const refresh = () =>
-    changed.refresh().then(
-      () => setChanged(null),
-      (error) => globalToast.error(`Grafik: ${inWords(error)}`),
-    )
+    changed
+      .refresh()
+      .catch((error) => globalToast.error(`Grafik: ${inWords(error)}`))
+      .then(look)
   return (
     <div className="flex items-center gap-3 rounded-lg border border-warning/40 p-3">
       <p className="flex-1 text-xs">{changed.message}</p>

@@ -11,7 +11,7 @@ import { inNewPlace } from '@/common/media'
 import { wholeCompositions } from '@/common/project'
 import { currentProject, loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { hasOnlyFilm, refreshGraphic } from './edit'
+import { hasOnlyFilm, refreshEach } from './edit'
 import { findGraphicProject } from './project'
 
 /** All that the picture of a composition is made of. */
@@ -52,8 +52,6 @@ export async function tellChanged(editor: EditorContextValue) {
         ? `Die Grafik „${clips[0]!.title}“ sieht in ihrem Projekt anders aus als im Film.`
         : `${clips.length} Grafiken sehen in ihren Projekten anders aus als im Film.`,
     /** Brings them into the film as they were saved last. */
-    async refresh() {
-      for (const clip of clips) await refreshGraphic(editor, clip)
-    },
+    refresh: () => refreshEach(editor, clips),
   }
 }

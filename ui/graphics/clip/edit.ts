@@ -1,4 +1,6 @@
-import { actionWith, type EditorAction, isHeld, resizedClip } from '@/common/editing'
+import { doEach } from '@/common/async'
+import { generateId } from '@/common/basics'
+import { actionWith, type EditOptions, type EditorAction, isHeld, resizedClip } from '@/common/editing'
 import {
   buildGraphicClip,
   findComp,
@@ -43,7 +45,7 @@ function changeUses(
   { getState, apply }: Pick<EditorContextValue, 'getState' | 'apply'>,
   clip: GraphicClip,
   change: (clip: GraphicClip) => TimelineClip,
-  label: string,
+  options: EditOptions,
 ) {
   const actions = wholeCompositions(getState()).flatMap(({ id: compositionId, tracks }): EditorAction[] => {
     const isUse = (track: TimelineTrack, one: TimelineClip) =>
@@ -65,7 +67,7 @@ function changeUses(
     const action = actionWith('BATCH_UPDATE_TRACKS', { updates })
     return changed.length > 0 ? [actionWith('IN_COMPOSITION', { compositionId, action })] : []
   })
-  if (actions.length > 0) apply(actions, { label })
+  if (actions.length > 0) apply(actions, options)
 }
 
 /** A drawn graphic gets a project of its own when somebody wants to work on it, and not before. */
@@ -105,7 +107,7 @@ export async function editGraphic(editor: EditorContextValue, clip: GraphicClip)
     return openOtherProject(known)
   }
   const place = await saveAsProject(clip, editor.getState().projectName)
-  changeUses(editor, clip, (now) => ({ ...now, ...place }), 'Grafik als Projekt')
+  changeUses(editor, clip, (now) => ({ ...now, ...place }), { label: 'Grafik als Projekt' })
   firstComp.set(clip.graphicCompId)
   openOtherProject(place.graphicProjectPath!)
 }
@@ -114,8 +116,7 @@ export async function editGraphic(editor: EditorContextValue, clip: GraphicClip)
 export const hasOnlyFilm = ({ graphicCompId, graphicDocument }: GraphicClip, saved: GraphicDocument) =>
   !findComp(saved, graphicCompId) && graphicDocument.items.some(({ id }) => findComp(saved, id))
 
-/** Has a clip, and wherever else the film uses it, show its graphic as it was saved last. */
-export async function refreshGraphic(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
+async function refreshGraphic(editor: EditorContextValue, clip: GraphicClip, partOf: string): Promise<void> {
   const path = await findGraphicProject(clip)
   if (!path) throw new Error('Das Projekt dieser Grafik gibt es nicht mehr.')
   const doc = graphicDocumentOfState(await loadSavedGraphic(path))
@@ -126,14 +127,24 @@ export async function refreshGraphic(editor: EditorContextValue, clip: GraphicCl
   const canvas = canvasOf(editor.getState())
   const refreshed = (now: GraphicClip) =>
     hasOnlyFilm(now, doc) ? now : withFreshGraphic(now, freshOf(now), canvas)
-  changeUses(editor, clip, refreshed, 'Grafik neu geladen')
+  changeUses(editor, clip, refreshed, { label: 'Grafik neu geladen', partOf })
 }
 
-/** The same for each graphic that is chosen with it. */
-export async function refreshGraphics(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
+/** Has clips, and wherever else the film uses them, show their graphics as they were saved last. */
+export async function refreshEach(editor: EditorContextValue, clips: readonly GraphicClip[]): Promise<void> {
+  const step = generateId('graphics')
+  const { left } = await doEach(clips, (clip) => refreshGraphic(editor, clip, step))
+  if (left) throw new Error(left)
+}
+
+/** The same for each graphic that is chosen with one. */
+export function refreshGraphics(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
   const chosen = chosenWith(editor.getState(), clip, ({ type }) => type === GRAPHIC_CLIP_TYPE)
   const graphics = chosen.map((one) => one.clip as GraphicClip)
-  for (const [index, one] of graphics.entries())
-    if (one.graphicProjectPath && !graphics.slice(0, index).some((other) => showSame(other, one)))
-      await refreshGraphic(editor, one)
+  const isFirst = (one: GraphicClip, at: number) =>
+    !graphics.slice(0, at).some((other) => showSame(other, one))
+  return refreshEach(
+    editor,
+    graphics.filter((one, at) => one.graphicProjectPath && isFirst(one, at)),
+  )
 }

@@ -35,30 +35,48 @@ test.each([
   expect(await findGraphicProject({ graphicProjectId, graphicProjectPath: '/p/Logo' })).toBe(found)
 })
 
-test('graphics that are chosen together are loaded anew, each once and wherever the film uses it', async () => {
-  const saved = (name: string) => {
-    const doc = new Desk().run('layer.new.solid').doc
-    return { ...doc, items: doc.items.map((item) => ({ ...item, name })) }
-  }
-  const uses = ['one', 'two', 'three'].map((id, i) => ({
-    ...buildGraphicClip({ doc: saved('Anna'), start: 4 * i })!,
-    id,
-    graphicProjectId: i < 2 ? 'g' : 'h',
-    graphicProjectPath: i < 2 ? '/p/Name' : '/p/Ort',
-  }))
-  const timeline = { editorExtensions: { graphicDocument: saved('Änne') } }
-  vi.stubGlobal('desktopApi', {
-    projectAPI: {
-      listAll: async () => ({ success: true, projects: [project('g', '/p/Name'), project('h', '/p/Ort')] }),
-    },
-    timelineAPI: { load: async () => ({ success: true, timeline }) },
-  })
-  const history = createEditorHistory(film([track('t', uses)], { selectedClipIds: ['one', 'two', 'three'] }))
-  await refreshGraphics(history as unknown as EditorContextValue, uses[0]! as GraphicClip)
-  const names = history.getState().tracks[0]!.clips.map((clip) => resolveGraphicComp(clip as GraphicClip))
-  expect(JSON.stringify(names)).not.toContain('Anna')
-  expect(history.historyStack).toHaveLength(3)
-})
+test.each([
+  [['g', 'h', 'i'], ''],
+  // Its project is in the trash.
+  [['g', 'i'], '„h“ wurde ausgelassen: Das Projekt dieser Grafik gibt es nicht mehr.'],
+])(
+  'graphics that are chosen together are loaded anew in one step, wherever the film uses them: %s',
+  async (there, left) => {
+    const saved = (name: string) => {
+      const doc = new Desk().run('layer.new.solid').doc
+      return { ...doc, items: doc.items.map((item) => ({ ...item, name })) }
+    }
+    const uses = ['g', 'g', 'h', 'i'].map((id, i) => ({
+      ...buildGraphicClip({ doc: saved('Anna'), start: 4 * i })!,
+      id: `${i}`,
+      title: id,
+      graphicProjectId: id,
+      graphicProjectPath: `/p/${id}`,
+    }))
+    const timeline = { editorExtensions: { graphicDocument: saved('Änne') } }
+    vi.stubGlobal('desktopApi', {
+      projectAPI: {
+        listAll: async () => ({ success: true, projects: there.map((id) => project(id, `/p/${id}`)) }),
+      },
+      timelineAPI: { load: async () => ({ success: true, timeline }) },
+      fs: { exists: async () => ({ success: true, exists: false }) },
+    })
+    const history = createEditorHistory(film([track('t', uses)], { selectedClipIds: ['0', '1', '2', '3'] }))
+    const told = await refreshGraphics(
+      history as unknown as EditorContextValue,
+      uses[0]! as GraphicClip,
+    ).then(
+      () => '',
+      ({ message }) => message,
+    )
+    expect(told).toBe(left)
+    const isOld = (clip: unknown) => JSON.stringify(clip).includes('Anna')
+    const old = () => history.getState().tracks[0]!.clips.filter(isOld)
+    expect(old()).toHaveLength(left ? 1 : 0)
+    history.undo()
+    expect(old()).toHaveLength(4)
+  },
+)
 
 test.each([
   [{}, { posX: 400, scale: 160 }],

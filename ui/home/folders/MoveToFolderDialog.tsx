@@ -7,7 +7,7 @@ import { kindLabel } from './kinds'
 interface MoveToFolderDialogProps {
   projects: readonly HomeProjectEntry[]
   folders: readonly ListedProjectFolder[]
-  onMove: (folderPath: string | null) => Promise<{ success: boolean; error?: string }>
+  onMove: (folderPath: string | null) => Promise<void>
   onClose: () => void
 }
 
@@ -26,8 +26,7 @@ export function MoveToFolderDialog({ projects, folders, onMove, onClose }: MoveT
   ]
   const move = () =>
     run(async () => {
-      const answer = await onMove(chosen)
-      if (!answer.success) throw new Error(answer.error || 'Verschieben fehlgeschlagen')
+      await onMove(chosen)
       onClose()
     })
   return (

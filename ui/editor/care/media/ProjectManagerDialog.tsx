@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { doEach } from '@/common/async'
 import { counted } from '@/common/basics'
 import { asFolderName } from '@/common/names'
 import { neededMedia } from '@/common/project'
@@ -8,7 +9,7 @@ import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
 import { Button, Modal, UnderlineTabs, WorkProgress } from '@/ui/shell/kit'
-import { doEach, externalMedia, makeProxy, missingMedia } from './places'
+import { externalMedia, makeProxy, missingMedia } from './places'
 import { gather } from './relink'
 
 export const PROJECT_MANAGER_ACTIONS = [
@@ -26,7 +27,7 @@ const Fact = ({ label, title, children }: { label: string; title?: string; child
   </div>
 )
 
-type Report = (percent: number, message: string) => void
+type Report = (percent: number, ...message: (string | false)[]) => void
 
 /** Looks after the project's media as files. */
 export function ProjectManagerDialog({ onClose }: DialogProps) {
@@ -46,9 +47,9 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
   const run = async (work: (report: Report, signal: AbortSignal) => Promise<void>) => {
     stop.current = new AbortController()
     const { signal } = stop.current
-    const report: Report = (percent, message) => {
+    const report: Report = (percent, ...message) => {
       setPercent(percent)
-      setMessage(message)
+      setMessage(message.filter(Boolean).join(' '))
     }
     try {
       await whileAtWork(folder, () => work(report, signal))
@@ -63,27 +64,25 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
     run(async (report, signal) => {
       if (!api || !folder) return setMessage('Zusammenführen ist nur in der Desktop-App möglich.')
       report(0, 'Mediendateien werden zusammengeführt…')
-      const { done, left } = await doEach(
-        external,
-        (item) => gather(api, editor, folder, item),
-        (percent, name) => report(percent, `${name} wird kopiert…`),
+      const { done, left } = await doEach(external, (item) => gather(api, editor, folder, item), {
         signal,
-      )
+        report: (percent, name) => report(percent, `${name} wird kopiert…`),
+      })
       await editor.saveProject()
-      report(100, `${counted(done, 'Datei', 'Dateien')} zusammengeführt.${left}`)
+      const told = `${counted(done, 'Datei', 'Dateien')} zusammengeführt.`
+      report(100, signal.aborted && 'Abgebrochen.', told, left)
     })
 
   const transcode = () =>
     run(async (report, signal) => {
       if (!api || !folder) return setMessage('Transcodieren benötigt die Desktop-App mit FFmpeg.')
       report(0, 'Medien werden zu Proxys transcodiert…')
-      const { done, left } = await doEach(
-        videos,
-        (item) => makeProxy(api, folder, item, signal),
-        (percent, name) => report(percent, `${name} wird transcodiert…`),
+      const { done, left } = await doEach(videos, (item) => makeProxy(api, folder, item, signal), {
         signal,
-      )
-      report(100, `${done || !left ? 'Transcodierung abgeschlossen.' : ''}${left}`)
+        report: (percent, name) => report(percent, `${name} wird transcodiert…`),
+      })
+      const told = signal.aborted ? 'Abgebrochen.' : (done > 0 || !left) && 'Transcodierung abgeschlossen.'
+      report(100, told, left)
     })
 
   const archive = () =>

@@ -1,7 +1,5 @@
-import { untilAborted } from '@/common/async'
 import { filePathOf, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
-import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 
 export const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
@@ -13,24 +11,6 @@ const isInside = (path: string, folder: string) =>
 /** Media whose files the project folder does not hold. */
 export const externalMedia = (media: readonly MediaItem[], folder: string | null) =>
   folder ? media.filter((item) => pathOf(item) && !isInside(pathOf(item), folder)) : [...media]
-
-/** Where one fails, the others are done all the same; answers how many were, and why the rest was not. */
-export async function doEach(
-  items: readonly MediaItem[],
-  work: (item: MediaItem) => Promise<void>,
-  report: (percent: number, name: string) => void,
-  signal: AbortSignal,
-) {
-  const left: string[] = []
-  for (const [i, item] of items.entries()) {
-    const name = item.title || item.name
-    report(Math.round((i / items.length) * 100), name)
-    const working = untilAborted(work(item), signal)
-    await working.catch((error) => left.push(` „${name}“ wurde ausgelassen: ${inWords(error)}`))
-    signal.throwIfAborted()
-  }
-  return { done: items.length - left.length, left: left.join('') }
-}
 
 /** The names of media that an archive lacks, since their files are gone. */
 export async function missingMedia({ fs }: Pick<DesktopApi, 'fs'>, media: readonly MediaItem[]) {

@@ -1,0 +1,34 @@
+import { inWords } from '@/common/reasons'
+import { untilAborted } from './abort'
+
+interface Each {
+  signal?: AbortSignal
+  report?: (percent: number, name: string) => void
+}
+
+const MOST_REASONS = 3
+
+/** Where one fails, the others are done all the same; answers how many were, also before a stop, and why the rest was not. */
+export async function doEach<Item extends { title?: string | null; name?: string | null }>(
+  items: readonly Item[],
+  work: (item: Item, index: number) => Promise<unknown>,
+  { signal, report }: Each = {},
+) {
+  let done = 0
+  const left: string[] = []
+  for (const [i, item] of items.entries()) {
+    if (signal?.aborted) break
+    const name = item.title || item.name || 'Unbenannt'
+    report?.(Math.round((i / items.length) * 100), name)
+    try {
+      await untilAborted(work(item, i), signal)
+      done++
+    } catch (error) {
+      const named = items.length > 1 ? `„${name}“ wurde ausgelassen: ` : ''
+      if (!signal?.aborted) left.push(named + inWords(error))
+    }
+  }
+  const more = left.length - MOST_REASONS
+  const reasons = left.slice(0, MOST_REASONS).join(' ')
+  return { done, left: more > 0 ? `${reasons} Ebenso ausgelassen: ${more} weitere.` : reasons }
+}
