@@ -35,6 +35,22 @@ test('a recording that was cut while its further sounds were written has them be
   ])
 })
 
+test('of several recordings the sounds of one are not readable: it keeps its own, is named, and the others come apart', async () => {
+  const quiz = { ...game, id: 'quiz', name: 'Quiz.mkv', path: '/Quiz.mkv' }
+  const voice = { id: 'voice', name: 'Mikrofon.m4a', type: 'audio', duration: 8 } as const
+  const media = [quiz, game, { ...voice, soundOf: { mediaId: 'game', title: 'Mikrofon' } }]
+  const both = [clip('q', 8, 8, { mediaId: 'quiz' }), film]
+  const { history } = openEditor('/p', project([track('v', both)], { media }))
+  vi.stubGlobal('desktopApi', {
+    exportAPI: { renderPath: async () => ({ success: false, error: 'ENOSPC' }) },
+  })
+  await extractSounds({ ...history, view: { get: () => ({}) } } as never, both)
+  const heard = history.getState().tracks.flatMap(({ type, clips }) => (type === 'audio' ? clips : []))
+  expect(new Set(heard.map(({ mediaId }) => mediaId))).toEqual(new Set(['game', 'voice']))
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('„Quiz.mkv“ wurde ausgelassen'))
+  toast.error.mockClear()
+})
+
 test('writing the sounds of a long recording can be given up, which is no failure', async () => {
   const { history } = openEditor('/p', project([track('v', [film])], { media: [game] }))
   const before = history.getState().tracks

@@ -1,7 +1,7 @@
+import { doEach } from '@/common/async'
 import { actionWith, compositionWith, piecesOf, type SoundTrack } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { tellWork } from '@/ui/editor/kit'
@@ -72,16 +72,18 @@ export async function extractSounds(editor: EditorContextValue, clips: readonly 
   const project = currentProject.get()
   if (several.length === 0 || !project) return editor.apply(extract(clips))
   const film = compositionWith(project, clips[0]!.id)
-  try {
-    const tracks = new Map<string, SoundTrack[]>()
-    for (const item of several) {
-      const found = await soundTracksOf(editor, item)
-      if (!found) return
-      tracks.set(item.id, found)
-    }
-    const pieces = clips.flatMap(({ id }) => piecesOf(film.state().tracks, id))
-    film.apply(extract(pieces, tracks), { label: 'Ton vom Bild lösen' })
-  } catch (error) {
-    globalToast.error(`Die Tonspuren fehlen noch: ${inWords(error)}`)
+  const tracks = new Map<string, SoundTrack[]>()
+  const stop = new AbortController()
+  const write = async (item: MediaItem) => {
+    const found = await soundTracksOf(editor, item)
+    if (found) tracks.set(item.id, found)
+    else stop.abort()
   }
+  const { left } = await doEach(several, write, stop)
+  if (stop.signal.aborted) return
+  const isWhole = ({ mediaId }: TimelineClip) =>
+    tracks.has(mediaId!) || !several.some(({ id }) => id === mediaId)
+  const pieces = clips.filter(isWhole).flatMap(({ id }) => piecesOf(film.state().tracks, id))
+  film.apply(extract(pieces, tracks), { label: 'Ton vom Bild lösen' })
+  if (left) globalToast.error(`Die Tonspuren fehlen noch: ${left}`)
 }
