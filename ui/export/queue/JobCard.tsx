@@ -1,6 +1,5 @@
 import { withComma } from '@/common/basics'
 import type { ExportQueueJob } from '@/common/export'
-import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { useEditor } from '@/ui/editor/state'
 import { IconButton, ProgressBar, SmallButton } from '@/ui/shell/kit'
@@ -64,8 +63,8 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
         </>
       )}
       <FilmWarnings warnings={progress.warnings} />
-      {status === 'complete' && last && <OpenFile path={last.outputPath} />}
-      {progress.error && <p className="select-text text-error">{inWords(progress.error)}</p>}
+      {status !== 'rendering' && last && <OpenFile path={last.outputPath} />}
+      {progress.error && <p className="select-text text-error">{progress.error}</p>}
       {status === 'queued' && (
         <>
           <p className="text-muted">Output Modules ({outputModules.length})</p>

@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type EditorAction, editorInitialState, syncedReducer } from '@/common/editing'
-import { PICTURE_CODECS, type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
+import { type ExportQueueJob, PICTURE_CODECS, type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
 import { type EditorState, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
 import { filmRequest } from '../dialog/film'
 import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
 import { resolutionOf, resolutionsFor } from '../dialog/sizes'
-import { addJob, renderJobs } from './jobs'
+import { addJob, progressOf, renderJobs } from './jobs'
 import {
   BUILTIN_OUTPUT_MODULES,
   builtInModulesFor,
@@ -160,6 +160,15 @@ test('a second click on start makes no film twice, and none of another project o
     ...[undefined, undefined, undefined],
     expect.stringContaining('gibt es nicht mehr'),
   ])
+})
+
+test('of a job that writes several files, the one that failed is named', () => {
+  onTestFinished(() => renderJobs.set([]))
+  const films = ['beauty', 'depth', 'normal'] as const
+  addJob({ ...wish, renderPasses: [...films], compositionName: 'Film' })
+  const queue = films.map((id) => ({ id, status: id === 'depth' ? 'error' : 'complete', error: 'ENOSPC' }))
+  const { error } = progressOf({ ...renderJobs.get()[0]!, films: [...films] }, queue as ExportQueueJob[])
+  expect(error).toMatch(/^depth pass -> MP4 fehlt: [^>]*voll[^>]*$/)
 })
 
 test('the film of a composition is the same whether it is open or not, also in a film that got another format', async () => {

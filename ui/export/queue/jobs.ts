@@ -1,5 +1,6 @@
 import { type ExportQueueJob, isUnfinished } from '@/common/export'
 import { inNewPlace } from '@/common/media'
+import { inWords } from '@/common/reasons'
 import { createStore } from '@/common/store'
 import { isSameProject, type ProjectPlace } from '@/making/world/projects'
 import { registerProjectCompanion } from '@/ui/projects'
@@ -109,18 +110,22 @@ export const unitsOf = ({ outputModules, renderPasses }: RenderQueueJob) =>
   )
 
 export function progressOf(job: RenderQueueJob, queue: readonly ExportQueueJob[]) {
-  if (job.error) return { status: 'error' as const, percent: 0, error: job.error }
+  if (job.error) return { status: 'error' as const, percent: 0, error: inWords(job.error) }
   if (!job.films) return { status: 'queued' as const, percent: 0 }
   const units = unitsOf(job)
   const films = job.films.map((id) => queue.find((film) => film.id === id))
-  const failed = films.find((film) => film?.status === 'error')
+  const failures = films.flatMap((film, i) => {
+    if (film?.status !== 'error') return []
+    const reason = inWords(film.error)
+    return units.length > 1 ? `${units[i]!.label} fehlt: ${reason}` : reason
+  })
   const warnings = [...new Set(films.flatMap((film) => film?.result?.warnings ?? []))]
   // A film that was taken off the list is not coming any more.
   const percent = films.reduce((sum, film) => sum + (film?.percent ?? 100), 0) / units.length
   const isEnded = films.length === units.length && films.every((film) => !film || !isUnfinished(film))
   if (isEnded)
-    return failed
-      ? { status: 'error' as const, percent, error: failed.error, warnings }
+    return failures.length > 0
+      ? { status: 'error' as const, percent, error: failures.join(' '), warnings }
       : { status: 'complete' as const, percent: 100, warnings }
   const current = films.findIndex((film) => film?.status === 'processing')
   const { step, frame, total } = films[current] ?? {}
