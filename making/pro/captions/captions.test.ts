@@ -265,6 +265,11 @@ test.each<[string, CaptionRequest, ClipProps]>([
     { align_left_pct: 10 },
     { textAlign: 'left', textBoxWidth: 1536, textFit: { fixed: true }, responsive: { anchorX: 'center' } },
   ],
+  [
+    'in colours that a plan names',
+    { color_hex: 'gelb', box_hex: 'none' },
+    { color: '#ffff00', outlineWidth: 3 },
+  ],
   ['on a box without a black edge', { box_hex: '#ffffff', color_hex: '#111111' }, { outlineWidth: 0 }],
   ['not that far from the left', { align_left_pct: 45 }, { textAlign: 'center' }],
   [

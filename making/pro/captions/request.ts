@@ -1,6 +1,7 @@
 import { numberIn as numberOrNull } from '@/common/basics'
 import type { CaptionWord, ResponsiveAnchor } from '@/common/captions'
 import type { ClipProps } from '@/common/project'
+import { normalizeShapeColor } from '@/making/agent'
 
 /** Spoken words by the medium that they are heard in; times of its source. */
 export type WordsByMedia = ReadonlyMap<string, readonly SpokenWord[]>
@@ -88,6 +89,5 @@ export interface CaptionRequest {
 /** A number of a plan, however it was written; undefined for none. */
 export const numberIn = (value: unknown): number | undefined => numberOrNull(value) ?? undefined
 
-export const isColour = (value: unknown): value is string =>
-  typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
-export const colourIn = (value: unknown): string | undefined => (isColour(value) ? value : undefined)
+/** As #rrggbb; undefined for none, and for what is no colour. */
+export const colourIn = (value: unknown): string | undefined => normalizeShapeColor(value) ?? undefined

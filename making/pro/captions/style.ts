@@ -1,7 +1,7 @@
 import { clamp, filterValues } from '@/common/basics'
 import { DEFAULT_CAPTION_STYLE } from '@/common/captions'
 import type { ClipProps } from '@/common/project'
-import { type CaptionRequest, numberIn } from './request'
+import { type CaptionRequest, colourIn, numberIn } from './request'
 
 /** Letters are about so much of their font's size. */
 const GLYPH_SHARE = 0.72
@@ -98,7 +98,9 @@ const gradientOf = ({ fill_top_hex: top, fill_bottom_hex: bottom }: CaptionReque
   top && bottom ? { fillGradientEnabled: true, fillGradientTop: top, fillGradientBottom: bottom } : {}
 
 /** The look that a plan wishes, on top of the usual one. */
-export function captionStyle(wish: CaptionRequest): ClipProps {
+export function captionStyle(given: CaptionRequest): ClipProps {
+  const colours = Object.entries(given).filter(([name]) => name.endsWith('_hex'))
+  const wish = { ...given, ...Object.fromEntries(colours.map(([name, value]) => [name, colourIn(value)])) }
   const parts = [fontOf, boxOf, outlineOf, gradientOf, shadowOf, glowOf]
   const isMeasured = wish.outline_hex || wish.box_hex || wish.glow_hex || wish.shadow_hex || wish.no_outline
   return {
