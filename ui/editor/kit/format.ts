@@ -227,20 +227,26 @@ export function placesInFormat(
   const { finer } = format
   const films = [tracks, ...others.map((composition) => composition.tracks)]
   const blocks = new Map(films.flatMap((film) => titleBlocks(film, format)))
-  const laidIn = (clip: TimelineClip) =>
-    pictureInFormat(clip, mediumOf(clip), format, (one, from) =>
-      placed(one, mediumOf(one), newFormat({ ...format, from }), blocks.get(one.id)),
-    )
-  for (const clips of films.map(allClips))
-    for (const picture of clips.filter((clip) => clipIs(clip, 'fitted') && isSmallPicture(clip))) {
-      const boxIn = (one: TimelineClip, frame: Size) =>
-        transformToClipRect(one, mediumOf(one), frame, one.start + one.duration / 2)
+  const smallBeside = new Map(
+    films.map(allClips).flatMap((clips) => {
+      const small = clips.filter((clip) => clipIs(clip, 'fitted') && isSmallPicture(clip))
+      return clips.flatMap(({ id, type }) => (type === 'text' ? [[id, small]] : []))
+    }),
+  )
+  const boxIn = (clip: TimelineClip, frame: Size) =>
+    transformToClipRect(clip, mediumOf(clip), frame, clip.start + clip.duration / 2)
+  const placeOf = (title: TimelineClip): ClipProps => {
+    const pictures = smallBeside.get(title.id)?.filter((picture) => isMostlyWith(title, [picture])) ?? []
+    const places = pictures.map((picture) => {
       const there = boxIn({ ...picture, ...together(picture, laidIn(picture)) }, size)
-      for (const clip of clips.filter(({ type }) => type === 'text')) {
-        const place = isMostlyWith(clip, [picture]) && atPicture(clip, [boxIn(picture, frame), there], format)
-        if (place) blocks.set(clip.id, { ...blocks.get(clip.id), ...place })
-      }
-    }
+      return atPicture(title, [boxIn(picture, frame), there], format)
+    })
+    return Object.assign({}, blocks.get(title.id), ...places)
+  }
+  const laidIn = (clip: TimelineClip): Laid | null =>
+    pictureInFormat(clip, mediumOf(clip), format, (one, from) =>
+      placed(one, mediumOf(one), newFormat({ ...format, from }), placeOf(clip)),
+    )
   /** Names come in from the sides of a narrower frame, and the bar that carries one goes with it, unless it stood alone before. */
   const withTitle = (clip: TimelineClip, film: TimelineTrack[]): Laid | null => {
     const isAlone = clip.type !== 'shape' || clip.props?.isOnPicture === false || !isInFrame(clip)
