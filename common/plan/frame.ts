@@ -61,7 +61,7 @@ export function clearLine({ names: [name = ''] }: PlanLine, draft: Draft): Effec
 }
 
 const SHAPES: readonly [words: RegExp, ratio: string][] = [
-  [/quer|landscape|horizontal|wide\s?screen/i, '16:9'],
+  [/quer|landscape|horizontal|wide[\s-]?screen/i, '16:9'],
   [
     /hochkant|hochformat|portrait|verti[ck]al|upright|tik\s?tok|(?<!\p{L})(?:reels?|shorts?)(?!\p{L})/iu,
     '9:16',

@@ -341,10 +341,12 @@ export function transitionLine({ names, rest: whole }: PlanLine, draft: Draft): 
   )
   if (names.length === 0) throw unreadable()
   // "A → B" names both.
-  const { clip, track } = open(draft.clip(names.at(-1)?.split('→').at(-1)?.trim()))
+  const sides = names.flatMap((name) => name.split('→'))
+  const { clip, track } = open(draft.clip(sides.at(-1)?.trim()))
   const [time] = new RegExp(String.raw`(?<![\p{L}\d-])${TIME}`, 'iu').exec(rest) ?? []
   const left = time ? undefined : /(?<!\p{L})\p{L}+ (?:sek|sec)\p{L}*|\d*½/iu.exec(rest)?.[0]
-  const isEnd = FADE_OUT.test(rest) && track.clips.every(({ start }) => start <= clip.start)
+  const isLast = sides.length === 1 && track.clips.every(({ start }) => start <= clip.start)
+  const isEnd = isLast && FADE_OUT.test(rest)
   const said = isEnd ? rest.replace(/ausblend/i, 'fade') : rest
   const entry = transitionIn(time ? said.replace(time, ' ') : said)
   if (!entry) throw unreadable()

@@ -259,11 +259,12 @@ test.each([
   expect(added?.transition.type).toBe(id)
 })
 
-test('the last picture fades out at the end of the film', () => {
-  const { actions } = lower('Übergang [old]: Ausblenden, 2 s')
-  const transition = { type: 'fade', duration: 2 }
-  expect(actions).toMatchObject([{ payload: { clipAId: 'old', clipBId: null, transition } }])
-})
+test.each([
+  ['[old]: Ausblenden, 2 s', { clipAId: 'old', clipBId: null, transition: { type: 'fade', duration: 2 } }],
+  ['[Eigener → old]: Abblende, 2 s', { clipAId: 'own', clipBId: 'old', transition: { duration: 1 } }],
+])('the last picture fades out at the end of the film, unless a cut is named: %s', (line, payload) =>
+  expect(lower(`Übergang ${line}`).actions).toMatchObject([{ payload }]),
+)
 
 test.each([true, false])(
   'the noise of a clip stays when that gets a transition, from a locked one (%s) none',
