@@ -31,7 +31,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { change: inEachClip(soundAsHeard) },
   { change: inEachClip(lightAsSeen) },
   { change: effectsBesideClips },
-  { change: inEachClip(looksOfFormats) },
+  { change: looksOfFormats },
   { to: '1.2.0', change: inEachClip(turnedAsSeen) },
   { to: '1.3.0', change: inEachClip(drawnAsHeard) },
   { to: '1.4.0', change: inEachClip(linkedById) },

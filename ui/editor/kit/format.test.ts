@@ -14,6 +14,7 @@ import {
 } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import { aspectRatioOf, type ClipProps, emptyTrack, findClip, type TimelineClip } from '@/common/project'
+import { migrated } from '@/common/project/migrations'
 import { estimateTextWidth } from '@/common/text'
 import { lineBreaksOf } from '@/common/titles'
 import { expressionOffsets, loadExpressions } from '@/ui/render/expressions'
@@ -424,6 +425,20 @@ test('what people change of a title in an upright film is so there alone, but fo
   // Longer than its own frame, too.
   film.change({ text: 'xxx '.repeat(30) })
   expect(film.in('16:9')).toMatchObject({ width: 1728 })
+})
+
+test('a title of an upright film that was saved before each format kept its own stands as before in the wide one', () => {
+  const film = filmWith({ text: 'x'.repeat(60), posX: 40, posY: 300, scale: 200 })
+  const wide = film.in('16:9')
+  film.in('9:16')
+  const props = { posX: 0, posY: 533.33, scale: 67.5 }
+  const made = { x: 40 / 1920, scale: 200, lines: {} }
+  const narrowed = { home: { width: 1920, reach: 0.94 }, made, became: { posX: 0, scale: 67.5 } }
+  const clips = [{ id: 't', props: { ...props, narrowed } }]
+  const canvasSettings = { width: 1080, height: 1920 }
+  const { tracks } = migrated({ version: '1.6.0', canvasSettings, tracks: [{ clips }] })
+  film.change(tracks[0]!.clips[0]!.props)
+  expect(film.in('16:9')).toEqual(wide)
 })
 
 test('a title whose letters were made too large for its frame after an upright version stays so', () => {
