@@ -15,10 +15,10 @@ import {
   wholeCompositions,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
-import { CLIPS, clipChanges, linksWithin, withoutUnlinked } from './clips'
+import { CLIPS, clipChanges, idsOf, linksWithin, withoutUnlinked } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
-import { withClipsApart, withLostSounds, withPartedSounds } from './room'
+import { withClipsApart, withPartedSounds, withSoundsAlong } from './room'
 import { curvesOfPast } from './times'
 import { wordsOfPast } from './words'
 
@@ -209,12 +209,16 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     if (!isTimed) return (whole: Composition[]) => withCurves(whole, ofPast(whole))
     const inOrder = orderOfPast(here, now)
     const gaps = gapsOfPast(here, now)
-    const withSounds = withLostSounds(here, now)
+    const there = idsOf(here)
     const inStep = withPartedSounds(here, now)
     const withWords = wordsOfPast(present, here, now)
     return (whole: Composition[], rest: EditorState) => {
       const film = withClipsApart(ofPast(whole), rest.linkedPairs, gaps(whole), inOrder(whole))
-      return withCurves(whole, withWords(whole, inStep(withSounds(whole, film, rest.linkedPairs)), rest))
+      // A sound that only the past has, or that is new, lies with its picture there.
+      const lost = rest.linkedPairs.filter(({ audioClipId }) => !there.has(audioClipId))
+      const versions = [now, whole, here].map((compositions) => ({ compositions }))
+      const heard = withSoundsAlong(film, versions, lost)
+      return withCurves(whole, withWords(whole, inStep(heard), rest))
     }
   }
   let inPast: ReturnType<typeof forPast> | undefined

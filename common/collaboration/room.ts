@@ -180,12 +180,13 @@ export function inPlace(
   return mapParts(edit, ['compositions', '*'], ofComposition) ?? edit
 }
 
-/** Noises, and sounds of these pictures, lie with them as in the first version that differs from the last one. */
+/** Noises, and these linked sounds, lie with their pictures as in the first version that differs from the last one. */
 export function withSoundsAlong(
   film: Composition[],
   versions: readonly { compositions?: readonly Composition[] }[],
-  pictures = new Map<string, string>(),
+  linkedPairs: readonly LinkedPair[] = [],
 ): Composition[] {
+  const pictures = new Map(linkedPairs.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
   for (const { id, sfxForClipId } of clipsOf(film)) if (sfxForClipId) pictures.set(id, sfxForClipId)
   if (pictures.size === 0) return film
   const now = byId(clipsOf(film))
@@ -200,17 +201,6 @@ export function withSoundsAlong(
     return picture && way !== undefined ? startingAt(clip, picture.start + way) : clip
   }
   return film.map((composition) => withEachClip(composition, along))
-}
-
-/** A sound that only the past has, or that is new, lies with its picture there, and noises do, wherever that has come to lie. */
-export function withLostSounds(present: readonly Composition[], now: readonly Composition[]) {
-  const there = byId(clipsOf(present))
-  return (past: readonly Composition[], next: Composition[], linkedPairs: readonly LinkedPair[]) => {
-    const lost = linkedPairs.filter(({ audioClipId }) => !there.has(audioClipId))
-    const pictures = new Map(lost.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
-    const versions = [now, past, present].map((compositions) => ({ compositions }))
-    return withSoundsAlong(next, versions, pictures)
-  }
 }
 
 const SOURCE = ['inPoint', 'outPoint', 'sourceIn', 'sourceOut'] as const

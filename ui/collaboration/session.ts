@@ -382,22 +382,21 @@ export class CollaborationSession {
   /** Own edits that others had not seen can lie in the same place as theirs. */
   #makeRoom(before: SharedContent, own: SharedContent) {
     if (this.#pending.length === 0) return
-    const versions = [this.#confirmed, own]
+    const versions = [this.#confirmed, own, before]
     const inStep = versions.map(({ compositions = [] }) =>
       withPartedSounds(before.compositions ?? [], compositions),
     )
     this.#arrangeFilm((now) => {
       const laid = inStep.reduce((film, step) => step(film), withLaidOverFilm(now, before, versions))
-      const roomy = withRoomForAll(laid, this.#confirmed, before)
-      const apart = withClipsApart(roomy, this.#editor.getState().linkedPairs, versions)
-      return withSoundsAlong(apart, [...versions, before])
+      return withRoomForAll(laid, this.#confirmed, before)
     }, versions)
   }
 
   #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = []) {
     if (!canHoldClips(this.service.getRole())) return
     const { linkedPairs } = this.#editor.getState()
-    if (this.#arrange((now) => withClipsApart(arrange(now), linkedPairs, versions), versions)) this.#collect()
+    const apart = (now: Composition[]) => withClipsApart(arrange(now), linkedPairs, versions)
+    if (this.#arrange((now) => withSoundsAlong(apart(now), versions), versions)) this.#collect()
   }
 
   #give(id: string | undefined) {
@@ -427,7 +426,10 @@ export class CollaborationSession {
     }
     this.#collect()
     const kept = this.#pending.filter(({ operation }) => asked.includes(operation.id))
-    const versions = [this.#confirmed, ...kept.map(({ before, change }) => withEdit(before, change))]
+    const versions = [
+      this.#confirmed,
+      ...kept.flatMap(({ before, change }) => [withEdit(before, change), before]),
+    ]
     this.#putInPlace(kept, keptVersion)
     // What others had made of these clips is gone already.
     for (const { change } of kept) for (const id of clipChanges(change).keys()) this.#shared.delete(id)
