@@ -110,8 +110,11 @@ test('so does a point of a clip’s volume', async () => {
   await page.mouse.move(x + 9, y + 9, { steps: 3 })
   await setPoint(0.1)
   await expect.poll(points).toHaveLength(2)
+  // Nor does a right click take it out of the hand.
+  await page.mouse.click(x + 9, y + 9, { button: 'right' })
   await page.mouse.move(x + 9, y - 9, { steps: 3 })
   await page.mouse.up()
+  expect(await points()).toHaveLength(2)
   await expect.poll(async () => (await points())[0]).toBe('50 %')
   for (const _ of ['drag', 'other', 'point']) await pressKeys(page, 'Control+KeyZ')
 })

@@ -1,3 +1,5 @@
+import { consume } from '@/ui/shell/kit'
+
 /** A slider reports its last value a moment after the pointer was released, on a busy machine a longer one. */
 const SETTLE_MS = 300
 
@@ -15,6 +17,8 @@ if (typeof window !== 'undefined') {
   addEventListener('pointercancel', release, true)
   // Without the capture phase this is the window's own loss of focus.
   addEventListener('blur', release)
+  // A right click in the middle of a drag would take away what is held.
+  addEventListener('contextmenu', (event) => event.buttons & 1 && !event.ctrlKey && consume(event), true)
 }
 
 export const isPointerDown = () => isDown

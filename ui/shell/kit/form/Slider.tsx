@@ -49,7 +49,7 @@ export function SliderTrack(props: SliderTrackProps) {
         value={props.sliderValue}
         disabled={disabled}
         onChange={props.onChange}
-        onMouseDown={props.onDragStart}
+        onMouseDown={({ button }) => button === 0 && props.onDragStart?.()}
         onTouchStart={props.onDragStart}
         className="absolute inset-0 m-0 w-full cursor-pointer opacity-0 disabled:cursor-not-allowed"
       />

@@ -76,8 +76,9 @@ export function useSliderValue(options: SliderValueOptions) {
         step?.end()
       })
     }
-    const release = { mouseup: end, touchend: end, touchcancel: end }
-    const stop = endingAll(listen(window, release, true), listen(window, { blur: end }), onEscape(giveUp))
+    const mouseup = ({ button }: MouseEvent) => button === 0 && end()
+    const release = listen(window, { mouseup, touchend: end, touchcancel: end }, true)
+    const stop = endingAll(release, listen(window, { blur: end }), onEscape(giveUp))
   }
 
   return {
