@@ -90,10 +90,7 @@ async function writtenFacts({ traits: before }: MediaItem, path: string): Promis
 const stops = new Map<string, AbortController>()
 export const giveUpCopy = ({ id }: MediaItem) => stops.get(id)?.abort()
 
-/**
- * Has a copy of a medium written from its file, and shows how far that is; answers what the copy says of itself, too, or null
- * when it was given up.
- */
+/** Has a copy of a medium's file written, and shows how far that is; answers what it says of itself, too, and null once given up. */
 export async function writeCopy<Made extends object>(
   { dispatch }: Editor,
   { signal }: OpenProject,

@@ -59,20 +59,9 @@ function Outlook({ outlook }: { outlook: NonNullable<Stabilizer['outlook']> }) {
   )
 }
 
-function Analysis({ work, analyse }: Pick<Stabilizer, 'work' | 'analyse'>) {
-  return work ? (
-    <LastingWork name={work} text="Analysiere..." />
-  ) : (
-    <Button variant="secondary" onClick={() => void analyse()}>
-      <Icon name="search" size={16} />
-      Video analysieren
-    </Button>
-  )
-}
-
 export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; onApplied?: () => void }) {
-  const stabilizer = useStabilizer(clip)
-  const { settings, change, outlook, isApplied, isPartial, apply, remove } = stabilizer
+  const { settings, change, outlook, work, analyse, isApplied, isPartial, apply, remove } =
+    useStabilizer(clip)
   return (
     <div className="flex flex-col gap-3">
       <Modes settings={settings} change={change} />
@@ -82,8 +71,16 @@ export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; on
         options={METHODS}
         onChange={({ target }) => change({ method: target.value as SteadySettings['method'] })}
       />
-      {!outlook && <Analysis {...stabilizer} />}
-      {outlook && <Outlook outlook={outlook} />}
+      {outlook ? (
+        <Outlook outlook={outlook} />
+      ) : work ? (
+        <LastingWork name={work} text="Analysiere..." />
+      ) : (
+        <Button variant="secondary" onClick={() => void analyse()}>
+          <Icon name="search" size={16} />
+          Video analysieren
+        </Button>
+      )}
       {isPartial && !outlook && (
         <p role="status" className="flex items-center gap-1.5 text-warning text-xs">
           <Icon name="warning" size={16} />
