@@ -1,4 +1,7 @@
+import { constants } from 'node:fs'
 import fs from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { succeeds } from '@/common/async'
 
 /** What the user may still write on a folder's volume; null when the system can't tell. */
 export const freeBytes = (folder: string): Promise<number | null> =>
@@ -17,3 +20,19 @@ export const largestFileIn = (folder: string): Promise<number> =>
     ({ type }) => (type === FAT ? LARGEST_ON_FAT : Number.POSITIVE_INFINITY),
     () => Number.POSITIVE_INFINITY,
   )
+
+/** Refuses at once what a folder's volume can't take: writing would go on for minutes, up to the last byte that others need. */
+export async function expectRoom(folder: string, file: string, bytes: number): Promise<void> {
+  if (bytes > (await largestFileIn(folder)))
+    throw Object.assign(new Error(`EFBIG: file too large, write '${file}'`), { code: 'EFBIG' })
+  if (bytes > ((await freeBytes(folder)) ?? bytes))
+    throw new Error('Auf dem Datenträger ist zu wenig Platz. (ENOSPC)')
+}
+
+/** Has a copy share its file's bytes until one changes. Where the file system can't, there is room to write them. */
+export async function shareBytes(from: string, to: string): Promise<boolean> {
+  if (await succeeds(fs.copyFile(from, to, constants.COPYFILE_FICLONE_FORCE))) return true
+  await fs.rm(to, { force: true })
+  await expectRoom(dirname(to), from, (await fs.stat(from)).size)
+  return false
+}

@@ -50,13 +50,19 @@ print([archive.read(entry) for entry in archive.infolist() if 'strand' in entry.
   expect(execFileSync('python3', ['-c', read, target], { encoding: 'utf8' })).toBe("[b'neu']\n")
 })
 
-test('an archive that a stick can not hold is refused at once', async () => {
+test.each([
+  ['a stick can not hold', { type: 0x4d44 }, 'EFBIG'],
+  ['a disk has no room for', { bavail: 2 ** 19, bsize: 4096 }, 'zu wenig Platz'],
+])('an archive that %s is refused at once, and a copy of the project, too', async (_, disk, reason) => {
   const { path, target, write } = await project()
   await write('assets/media/video/lang.mp4')
   await truncate(join(path, 'assets/media/video/lang.mp4'), 2 ** 32)
-  vi.spyOn(fs, 'statfs').mockResolvedValue({ type: 0x4d44 } as never)
-  await expect(archiveProject(path, target)).rejects.toThrow('EFBIG')
+  const statfs = vi.spyOn(fs, 'statfs').mockResolvedValue(disk as never)
+  onTestFinished(() => statfs.mockRestore())
+  await expect(archiveProject(path, target)).rejects.toThrow(reason)
   expect(existsSync(target)).toBe(false)
+  expect(await copyProject(path, 'Kopie')).toMatchObject({ error: expect.stringContaining(reason) })
+  expect(await readdir(place.root)).toEqual(['Reise'])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { codeOf, jsonText, largestFileIn } from '@/host/ground'
+import { codeOf, expectRoom, jsonText } from '@/host/ground'
 import { ASSET_INDEX } from '../disk/layout'
 import { linkedMedia } from '../shelf/linkedMedia'
 import { bytesOf, filesOf, type LinkedPlace, REMADE, watchDisks } from './files'
@@ -37,8 +37,7 @@ export async function archiveProject(
   const all = (await bytesOf(root, files)) + (linked?.bytes ?? 0) || 1
   const name = basename(root)
   // Media don't get smaller by packing.
-  if (all > (await largestFileIn(dirname(target))))
-    throw Object.assign(new Error(`EFBIG: file too large, write '${target}'`), { code: 'EFBIG' })
+  await expectRoom(dirname(target), target, all)
   const zip = await ZipWriter.create(part)
   try {
     for (const folder of REMADE) if (!folder.startsWith('.')) await zip.addFolder(`${name}/${folder}`)

@@ -1,12 +1,11 @@
 import { createHash } from 'node:crypto'
-import { constants } from 'node:fs'
 import { copyFile, link, lstat, open, rm } from 'node:fs/promises'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { succeeds } from '@/common/async'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
-import { createSerialQueue, ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
+import { createSerialQueue, ensureFolder, expectFile, openFile, replaceFile, shareBytes } from '@/host/ground'
 import { makeReadable, pictureOf, probe } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
@@ -21,9 +20,12 @@ export async function kindOfFile(path: string): Promise<MediaKind | 'unknown'> {
   return isSound ? 'audio' : kind
 }
 
-export async function calculateChecksum(path: string): Promise<string> {
+export async function calculateChecksum(
+  path: string,
+  options: { signal?: AbortSignal } = {},
+): Promise<string> {
   const hash = createHash('sha256')
-  await pipeline((await openFile(path)).createReadStream(), hash)
+  await pipeline((await openFile(path)).createReadStream(), hash, options)
   return hash.digest('hex')
 }
 
@@ -85,7 +87,7 @@ export async function placeFile(
   // one more link.
   const isLinked =
     mode === 'move' && !(await lstat(source)).isSymbolicLink() && (await succeeds(link(source, target)))
-  const copy = (part: string) => copyFile(source, part, constants.COPYFILE_FICLONE)
+  const copy = async (part: string) => (await shareBytes(source, part)) || copyFile(source, part)
   if (!isLinked) await copies.enqueue(() => replaceFile(target, copy))
   const finish = async () => {
     // A power failure may take what is not on the disk yet.

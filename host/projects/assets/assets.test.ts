@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import fs, { access, mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { AssetIndex } from '@/common/project'
 import { ffmpegHandler } from '@/host/media'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
@@ -107,12 +107,16 @@ test('a project folder that refuses a file makes it no damaged one', async () =>
   expect(answer).not.toHaveProperty('unreadable')
 })
 
-test('a file that a stick can not hold is refused before it is copied', async () => {
+test.each([
+  ['a stick can not hold', { type: 0x4d44 }, '4 GB'],
+  ['a disk has no room for', { bavail: 2 ** 19, bsize: 4096 }, 'zu wenig Platz'],
+])('a film that %s is refused before it is copied', async (_, disk, reason) => {
   const film = await source('Film.mp4')
   await fs.truncate(film, 2 ** 32)
-  vi.spyOn(fs, 'statfs').mockResolvedValue({ type: 0x4d44 } as never)
+  const statfs = vi.spyOn(fs, 'statfs').mockResolvedValue(disk as never)
+  onTestFinished(() => statfs.mockRestore())
   const answer = await importAsset(project, film)
-  expect(answer).toMatchObject({ success: false, error: expect.stringContaining('4 GB') })
+  expect(answer).toMatchObject({ success: false, error: expect.stringContaining(reason) })
 })
 
 test('a card of films leaves two of the four file threads to everybody else', async () => {

@@ -5,7 +5,7 @@ import { isShownByPages, type MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import { NO_FFMPEG } from '@/common/reasons'
 import type { Failure } from '@/common/results'
-import { codeOf, expectFile, failed, largestFileIn, mayFail, messageOf } from '@/host/ground'
+import { codeOf, expectFile, failed, mayFail, messageOf } from '@/host/ground'
 import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
 import { calculateChecksum, determineAssetType, kindOfFile, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
@@ -46,18 +46,17 @@ export async function importAsset(
     const { size } = await stat(source)
     const type = (await kindOfFile(source)) as MediaKind
     const readable = await readableExtension(source, type)
-    // Copying would go on for minutes, up to the last byte that a stick takes.
-    if (mode !== 'link' && !readable && size > (await largestFileIn(projectPath)))
-      throw Object.assign(new Error(`EFBIG: file too large, copyfile '${source}'`), { code: 'EFBIG' })
     const probed = type === 'image' ? null : await probe(source)
     // Both read the same bytes, so the disk is asked once.
-    const hashing = mode === 'copy' && !readable ? calculateChecksum(source) : null
+    const stop = new AbortController()
+    const hashing = mode === 'copy' && !readable ? calculateChecksum(source, stop) : null
     hashing?.catch(() => {})
     const removeNote = mode === 'link' && !readable ? nothing : await noteImport(projectPath, uuid)
     const placing = readable
       ? placeReadable(projectPath, source, uuid + readable, type)
       : placeFile(projectPath, source, uuid + extname(source), type, mode)
     const placed = await placing.catch(async (error) => {
+      stop.abort()
       await removeNote()
       // Without a code, it isn't a disk that refuses.
       throw readable && !codeOf(error) ? new UnreadableError() : error

@@ -1,11 +1,10 @@
-import { constants, createWriteStream } from 'node:fs'
-import { copyFile, lstat, mkdir, readdir, readlink, realpath, rm, stat, symlink } from 'node:fs/promises'
+import { createWriteStream } from 'node:fs'
+import { lstat, mkdir, readdir, readlink, realpath, stat, symlink } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { succeeds } from '@/common/async'
 import { asFolderName } from '@/common/names'
-import { codeOf, isEqualOrUnder, largestFileIn, openFile } from '@/host/ground'
+import { codeOf, isEqualOrUnder, openFile, shareBytes } from '@/host/ground'
 import { behindLink } from '../archive/files'
 
 export interface CopyProgress {
@@ -20,15 +19,8 @@ interface CopyOptions extends CopyProgress {
   links: 'kept' | 'followed' | 'left'
 }
 
-/** Where the file system can, both share their bytes until one changes. */
 export async function copyBytes(from: string, to: string, { onBytes, signal }: CopyProgress) {
-  const { size } = await stat(from)
-  // Copying would go on for minutes, up to the last byte that a stick takes.
-  if (size > (await largestFileIn(dirname(to))))
-    throw Object.assign(new Error(`EFBIG: file too large, copyfile '${from}'`), { code: 'EFBIG' })
-  const isShared = await succeeds(copyFile(from, to, constants.COPYFILE_FICLONE_FORCE))
-  if (isShared) return onBytes?.(size)
-  await rm(to, { force: true })
+  if (await shareBytes(from, to)) return onBytes?.((await stat(from)).size)
   const meter = new Transform({
     transform(chunk: Buffer, _, done) {
       onBytes?.(chunk.length)
