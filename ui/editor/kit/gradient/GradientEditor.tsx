@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import {
   addGradientStop,
   type GradientStop,
@@ -46,9 +46,8 @@ export function GradientEditor(props: GradientEditorProps) {
     picking.current?.end()
     picking.current = null
   }
-  const end = useRef(endPicking)
-  end.current = endPicking
-  useEffect(() => () => end.current(), [])
+  const end = useEffectEvent(endPicking)
+  useEffect(() => () => end(), [])
 
   const drag = useStopDrag({
     bar,

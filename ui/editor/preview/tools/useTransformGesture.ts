@@ -1,4 +1,4 @@
-import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { thousandths } from '@/common/basics'
 import { actionWith, type Gesture as EditGesture, type EditorAction } from '@/common/editing'
 import { type ClipRect, clipRectToCssInset, freePartOf, movedPart, normalizeClipRect } from '@/common/frame'
@@ -241,9 +241,8 @@ export function useTransformGesture(settings: GestureSettings) {
   }
 
   // Playback may begin in the middle of a drag.
-  const cancel = useRef(() => {})
-  cancel.current = () => end(false)
-  useEffect(() => () => cancel.current(), [])
+  const cancel = useEffectEvent(() => end(false))
+  useEffect(() => () => cancel(), [])
 
   return { live, begin, move, end }
 }

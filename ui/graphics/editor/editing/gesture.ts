@@ -23,14 +23,13 @@ function createEditGesture(
   kind: string,
 ): EditGesture {
   const step = beginGesture()
-  const key = `${kind}:${++count}`
   const callbacks: (() => void)[] = []
   const finish = (settle: () => void) => () => {
     settle()
     for (const callback of callbacks) callback()
   }
   return {
-    key,
+    key: `${kind}:${++count}`,
     end: finish(step.end),
     cancel: finish(step.cancel),
     onEnd: (callback) => void callbacks.push(callback),

@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import { clipEnd, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -67,9 +67,8 @@ function SketchSurface({ clip, canvas, scale, pan, sceneAt }: HandToolProps & { 
     requestAnimationFrame(follow)
   }
   // Also when the film has played past the clip, which is no longer shown then.
-  const ending = useRef(finish)
-  ending.current = finish
-  useEffect(() => () => ending.current(), [])
+  const ending = useEffectEvent(finish)
+  useEffect(() => () => ending(), [])
 
   function press(at: Point, { timeStamp }: PointerEvent) {
     place.current = at
