@@ -308,10 +308,10 @@ const CALLED: readonly [words: RegExp, id: string][] = [
   [/black|schwarz|abblende/i, 'dip-black'],
   [/(?:to|through|nach|durch|dip)[ -](?:white|weiß)|^(?:white|weiß)/i, 'dip-white'],
   [/^\W*(?:cross[ -]|soft |weiche )?(?:dissolve|crossfade|blende)/i, 'crossfade'],
-  [/(?:push|schieb).*(?:right|rechts)/i, 'push-right'],
-  [/push|schieb/i, 'push-left'],
-  [/(?:wipe|wisch).*(?:right|rechts)/i, 'wipe-right'],
-  [/wipe|wisch/i, 'wipe-left'],
+  [/^(?=.*(?:right|rechts)).*(?:push|schieb)/i, 'push-right'],
+  [/^(?!.*(?:up|down|oben|unten)).*(?:push|schieb)/i, 'push-left'],
+  [/^(?=.*(?:right|rechts)).*(?:wipe|wisch)/i, 'wipe-right'],
+  [/^(?!.*(?:up|down|oben|unten)).*(?:wipe|wisch)/i, 'wipe-left'],
 ]
 const WORDS = TRANSITION_CATALOGUE.flatMap((entry) =>
   [entry.id, entry.nameDe].map((word) => ({ id: entry.id, word: squashed(word) })),

@@ -250,6 +250,8 @@ test.each([
   ['push', 'push-left'],
   ['langsame Kreuzblende', 'crossfade'],
   ['Wischblende nach rechts', 'wipe-right'],
+  ['nach rechts schieben', 'push-right'],
+  ['nach oben schieben', 'slide-up'],
   ['hard cut', undefined],
 ])('a transition "%s" is %s', (words, id) => {
   const { actions } = lower(`Übergang [old]: ${words}`)

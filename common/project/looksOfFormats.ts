@@ -8,10 +8,8 @@ type SavedRecord = Readonly<Record<string, unknown>>
 /** Clips once kept one look, that of the format they were made in; now each format has its own. */
 export const looksOfFormats = (file: SavedRecord): SavedRecord => {
   const canvas = canvasOf(file)
-  const [shorter, longer] = [canvas.width, canvas.height].toSorted((one, other) => one - other) as [
-    number,
-    number,
-  ]
+  const sides = [canvas.width, canvas.height]
+  const [shorter, longer] = [Math.min(...sides), Math.max(...sides)]
 
   function looked(clip: TimelineClip): TimelineClip {
     const { home, made, part } = (clip.props?.narrowed ?? {}) as Record<string, unknown>
