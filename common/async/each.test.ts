@@ -12,7 +12,7 @@ test.each([
     'a stick was taken out halfway',
     media,
     ['b.mp4', 'c.mp4', 'd.mp4', 'e.mp4', 'f.mp4'],
-    `${['b', 'c', 'd'].map((name) => `„${name}.mp4“ wurde ausgelassen: ${GONE.replace('b.', `${name}.`)}`).join(' ')} Ebenso ausgelassen: 2 weitere.`,
+    `${['b', 'c', 'd'].map((name) => `„${name}.mp4“ wurde ausgelassen: ${GONE.replace('b.', `${name}.`)}`).join(' ')} Ebenso 2 weitere.`,
   ],
 ])('%s: the others are done, and it is named', async (_, all, gone, left) => {
   const copied: string[] = []

@@ -6,7 +6,11 @@ interface Each {
   report?: (percent: number, name: string) => void
 }
 
-const MOST_REASONS = 3
+/** Hundreds can fail alike, as on a full disk: three are told of, and the others counted. */
+export function fewOf(sentences: readonly string[]): string {
+  const more = sentences.length - 3
+  return [...sentences.slice(0, 3), ...(more > 0 ? [`Ebenso ${more} weitere.`] : [])].join(' ')
+}
 
 /** Where one fails, the others are done all the same; answers how many were, also before a stop, and why the rest was not. */
 export async function doEach<Item extends { title?: string | null; name?: string | null }>(
@@ -28,7 +32,5 @@ export async function doEach<Item extends { title?: string | null; name?: string
       if (!signal?.aborted) left.push(named + inWords(error))
     }
   }
-  const more = left.length - MOST_REASONS
-  const reasons = left.slice(0, MOST_REASONS).join(' ')
-  return { done, left: more > 0 ? `${reasons} Ebenso ausgelassen: ${more} weitere.` : reasons }
+  return { done, left: fewOf(left) }
 }

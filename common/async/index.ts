@@ -2,7 +2,7 @@ import { abortableSleep } from './abort'
 
 export { abortableSleep, inTime, untilAborted, within, withStop } from './abort'
 export { type Deferred, defer } from './deferred'
-export { doEach } from './each'
+export { doEach, fewOf } from './each'
 export { createKeyedQueue } from './keyedQueue'
 export { createLine } from './line'
 

@@ -555,6 +555,23 @@ test('a medium that is deleted while the disk is full goes once there is room', 
   expect(update).toHaveBeenCalledTimes(2)
 })
 
+test('photos that find no room on a full disk are told of once, with their number', async () => {
+  const told = vi.spyOn(globalToast, 'error').mockClear()
+  const full = { success: false, error: 'Der Datenträger ist voll. (ENOSPC)' }
+  const opened = openEditor('/p', project([]))
+  const editor = bringingIn(opened, { ofFile: async () => ({ uuids: [] }), import: async () => full })
+  const fs = { stat: async () => ({ success: true }) }
+  const ffmpeg = { missingFrom: async () => ({ success: true, from: null }) }
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs, ffmpeg })
+  const photo = (nr: number) => ({ name: `${nr}.jpg`, type: '', size: 5, path: `/karte/${nr}.jpg` })
+  await importSources([0, 1, 2, 3, 4, 5].map(photo), editor)
+  expect(opened.history.getState().media).toHaveLength(6)
+  expect(told).toHaveBeenCalledExactlyOnceWith(
+    expect.stringMatching(/^0\.jpg bleibt, wo es ist, .* Der Datenträger ist voll\. .*Ebenso 3 weitere\.$/),
+    0,
+  )
+})
+
 test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {
   const opened = openEditor('/p', project([track('v', [clip('a', 0, 4)])]))
   const { history } = opened

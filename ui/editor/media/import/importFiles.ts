@@ -1,3 +1,4 @@
+import { fewOf } from '@/common/async'
 import { generateId, pick } from '@/common/basics'
 import { type EditorAction, type OpenProject, syncedReducer } from '@/common/editing'
 import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
@@ -116,11 +117,6 @@ async function isStillWritten(api: DesktopApi, path: string): Promise<boolean> {
   return now > before
 }
 
-const refuse = (name: string, reason: string) => {
-  globalToast.error(`${name} wurde nicht importiert: ${reason}`)
-  return null
-}
-
 /** No program draws more in one picture. */
 const MOST_PIXELS = 2 ** 28
 
@@ -154,7 +150,8 @@ async function register(
   editor: EditorContextValue,
   source: ImportSource,
   type: MediaKind,
-): Promise<MediaItem | null> {
+  troubles: string[],
+): Promise<MediaItem> {
   const folder = editor.view.get().currentProjectPath
   if (!api || !folder || !source.path) return looseItem(source, type)
   const known = await findKnown(api, editor, folder, source.path)
@@ -172,15 +169,15 @@ async function register(
         : codec || audio_codec || (await isStillWritten(api, source.path))
     if (shows) return item
     await api.assetAPI.remove(folder, answer.uuid, true)
-    return refuse(source.name, whyUnshown(source.path, answer.metadata))
+    throw new Error(whyUnshown(source.path, answer.metadata))
   }
   console.warn('[MediaInputPanel] Asset import failed:', answer.error)
   const reason = answer.unreadable ? answer.error : await whyUnreadable(api, source.path)
-  if (reason) return refuse(source.name, reason)
+  if (reason) throw new Error(reason)
   // Where it is, nobody would see it.
-  if (!isShownByPages(source.path)) return refuse(source.name, inWords(answer.error))
-  globalToast.warning(
-    `${source.name} bleibt, wo es ist, weil es nicht ins Projekt kopiert werden konnte: ${answer.error}`,
+  if (!isShownByPages(source.path)) throw new Error(answer.error)
+  troubles.push(
+    `${source.name} bleibt, wo es ist, weil es nicht ins Projekt kopiert werden konnte: ${inWords(answer.error)}`,
   )
   return looseItem(source, type)
 }
@@ -303,12 +300,16 @@ async function importAll(
     onTakenBack: () => takenBack.abort(),
   }
   const started: Promise<MediaItem | null>[] = []
+  const troubles: string[] = []
+  const refuse = (name: string) => (error: unknown) => {
+    console.error('[MediaInputPanel] Import failed:', name, error)
+    troubles.push(`${name} wurde nicht importiert: ${inWords(error)}`)
+    return null
+  }
   const start = async (source: ImportSource) => {
     await broughtIn(source)
-    return register(api, editor, source, importKindOf(source) as MediaKind).catch((error) => {
-      console.error('[MediaInputPanel] Import failed:', source.name, error)
-      return refuse(source.name, inWords(error))
-    })
+    const type = importKindOf(source) as MediaKind
+    return register(api, editor, source, type, troubles).catch(refuse(source.name))
   }
   for (let index = 0; index < accepted.length; index++) {
     importProgress.set({ done: index, total: accepted.length, folder })
@@ -342,7 +343,7 @@ async function importAll(
         ...step,
       }).catch((error) => {
         items.pop()
-        refuse(item.name, inWords(error))
+        refuse(item.name)(error)
       })
       continue
     }
@@ -351,6 +352,7 @@ async function importAll(
     if (api && path && !isPassing) noteImported(item.id, path)
     if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
   }
+  if (troubles.length > 0) globalToast.error(fewOf(troubles), troubles.length > 1 ? 0 : undefined)
   showKnown(known, editor, known.length === items.length)
   const unheard = unheardText(items.filter((item) => !known.includes(item)))
   if (unheard) globalToast.warning(unheard)
