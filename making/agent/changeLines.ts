@@ -21,13 +21,14 @@ const clipsIn = (film: EditorState) => getOrMake(known, film, () => clipsOfFilm(
 
 const nameOf = (clip: TimelineClip) => clip.title || clip.name || textOf(clip)
 
-/** What a change names, as people knew it before; what the change makes itself is known behind it. */
-function namesOf(before: EditorState, after: EditorState): Names {
+/** What a change names, as people knew it before; what it makes itself is known behind it, and what others add by the end. */
+function namesOf(before: EditorState, after: EditorState, end: EditorState): Names {
   const clipIn = (film: EditorState, id: unknown) => clipsIn(film).find((clip) => clip.id === id)
-  const saved = (id: unknown) => clipIn(before, id) ?? clipIn(after, id)
+  const made = (id: unknown) => clipIn(after, id) ?? (clipIn(before, id) ? undefined : clipIn(end, id))
+  const saved = (id: unknown) => clipIn(before, id) ?? made(id)
   type Named = readonly { id: string; name: string }[]
   const called = (id: unknown, listOf: (film: EditorState) => Named, otherwise: string) => {
-    const found = [before, after].flatMap(listOf).find((one) => one.id === id)
+    const found = [before, after, end].flatMap(listOf).find((one) => one.id === id)
     return found?.name ? `„${found.name}“` : otherwise
   }
   return {
@@ -40,7 +41,7 @@ function namesOf(before: EditorState, after: EditorState): Names {
       return `„${nameOf(clip)}“${hasAlike ? ` (ab ${moment(clip.start)})` : ''}`
     },
     saved,
-    made: (id) => clipIn(after, id),
+    made,
     track: (id) => called(id, tracksOfFilm, 'einer Spur').replace(/^„/, 'Spur „'),
     bin: (id) => called(id, ({ mediaBins }) => mediaBins, 'für alles'),
     medium(id) {
@@ -85,7 +86,7 @@ function clipsMeant({ clipIds, clipId1, clipId2 }: Record<string, unknown>, { cl
 const isFact = ({ type }: EditorAction) => editorActions[type]?.undo === 'none'
 
 /** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */
-export function changeLabels(made: readonly EditorAction[], film: EditorState): string[] {
+export function changeLabels(made: readonly EditorAction[], film: EditorState, end = film): string[] {
   let after = film
   const whose: string[] = []
   const labels = made.map((change) => {
@@ -93,7 +94,7 @@ export function changeLabels(made: readonly EditorAction[], film: EditorState): 
     after = syncedReducer(before, change)
     const action = innermost(change)
     const payload = isRecord(action.payload) ? action.payload : { value: action.payload }
-    const names = namesOf(before, after)
+    const names = namesOf(before, after, end)
     whose.push(names.clip(payload.clipId))
     // What a layer gets at once belongs to its making.
     const isOfNew = layersMeant(payload, before).length > layersMeant(payload, film).length
@@ -115,8 +116,8 @@ export function changeLabels(made: readonly EditorAction[], film: EditorState): 
 const withoutPlace = (line: string) => line.replace(/ \(ab [\d:.,]+(?: s)?\)/g, '')
 
 /** The same without repetitions, "Keyframe (3×)", and without mere facts. */
-export function describeChanges(actions: readonly EditorAction[], film: EditorState): string[] {
-  const labels = changeLabels(actions, film)
+export function describeChanges(actions: readonly EditorAction[], film: EditorState, end = film): string[] {
+  const labels = changeLabels(actions, film, end)
   const lines = labels.filter((label, at) => label && !isFact(innermost(actions[at]!)))
   const runs = inRuns(lines, ([first = ''], line) => withoutPlace(first) === withoutPlace(line))
   return runs.map(([line = '', ...same]) =>

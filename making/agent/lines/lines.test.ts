@@ -275,6 +275,15 @@ test('a new text of a graphic is told with its words', () => {
   ])
 })
 
+test('what somebody else has added meanwhile has its name', () => {
+  const later = project([track('t1', [titled('new', 0, 5, 'Strand', { props: { opacity: 40 } })])])
+  const fainter: EditorAction = {
+    type: 'UPDATE_CLIP_PROPS',
+    payload: { clipId: 'new', props: { opacity: 40 } },
+  }
+  expect(describeChanges([fainter], film(), later)).toEqual(['Deckkraft von „Strand“: 40 %'])
+})
+
 test('pieces that are called alike are told apart by their places, and counted where all of them change', () => {
   const pieces = [0, 70, 90].map((start, at) => titled(`p${at}`, start, 5, 'Interview'))
   const cut = project([track('t1', pieces)])
