@@ -51,7 +51,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/(cuda|vram|gpu|hip|device)\b.*\bmemory|outofmemory/i, 'Der Speicher der Grafikkarte reicht nicht.'],
   [/out of memory|array buffer allocation/i, MEMORY],
   [
-    /invalid data found|moov atom|the file can't be (read|decoded)|error (while|during) decoding|EncodingError|unable to decode|invalid \.\w+ file|(valid|unsupported) psd|invalid zip data|exceeds file size/i,
+    /invalid data found|moov atom|the file can't be (read|decoded)|error (while|during) decoding|EncodingError|unable to decode|invalid \.\w+ file|(valid|unsupported) psd|invalid zip data|section exceeds file size/i,
     'Die Datei ist beschädigt oder hat ein Format, das sich nicht lesen lässt.',
   ],
   [/\bGateway 404\b/, 'Das Gateway hat davon nichts aufgehoben.'],
