@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from '../deps'
+import { eachClip } from '../eachClip'
 import { factsOf, withAsset } from '../facts'
 import { loadReferenceImage } from '../manifest'
 import type { AutoVideoManifest } from '../records'
@@ -22,14 +23,13 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
   const beganAt = Date.now()
   const size = { width: ratio.width, height: ratio.height }
   const total = clips.length
-  tell({ phase: 'enlarge', status: 'running', done: 0, total })
   await releaseEngines(deps, ctl)
   let done = 0
   let streamed = 0
-  for (const [index, [id, clip]] of clips.entries()) {
-    ctl.throwIfStopped()
-    const options = { ...size, signal: ctl.signal }
-    try {
+  await eachClip(clips, deps, ctl, {
+    about: { phase: 'enlarge' },
+    async work([id, clip]) {
+      const options = { ...size, signal: ctl.signal }
       const quick = await upscaleFile?.({ path: clip.path, ...options }).catch(() => null)
       ctl.throwIfStopped()
       const video = quick ? null : await loadReferenceImage(fs, clip.path)
@@ -43,12 +43,9 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
       await ctl.keep(withAsset('shots', id, { ...clip, ...file, upscaled: { from: clip.path } }))
       done++
       if (quick) streamed++
-    } catch (error) {
-      ctl.throwIfStopped()
-      tell({ phase: 'warning', message: `Clip ${id} bleibt in Rendergröße: ${messageOf(error)}` })
-    }
-    tell({ phase: 'enlarge', status: 'running', done: index + 1, total })
-  }
+    },
+    failed: ([id], error) => `Clip ${id} bleibt in Rendergröße: ${messageOf(error)}`,
+  })
   const upscaleS = Math.round((Date.now() - beganAt) / 1000)
   await ctl.keep(({ timings }) => ({ timings: { ...timings, upscaleS, upscaleStreamed: streamed } }))
   tell({ phase: 'enlarge', status: 'done', done, total })

@@ -163,6 +163,20 @@ test('a mouth that can’t be had here is told once, and never loaded', async ()
   expect(install).not.toHaveBeenCalled()
 })
 
+test.each([
+  ['mouths follow words', 'gen4.5', { lips }],
+  ['clips get larger', 'ltx-2.5-local', { upscaleFile: async ({ path = '' }) => ({ path, url: path }) }],
+  ['clips get sounds', 'hunyuan-1.5-local', { generateFoley: async () => ({ url: '/sound' }) }],
+])('a full disk while %s ends that, before more of it is made and lost', async (_, engineId, more) => {
+  vi.stubGlobal('URL', Object.assign(URL, { revokeObjectURL() {} }))
+  const persist = vi.fn().mockRejectedValue(new Error('Auf dem Datenträger ist zu wenig Platz. (ENOSPC)'))
+  const made = { [first]: clip('a'), [second]: clip('b') }
+  await expect(finishClips(engineId, made, { ...more, persist } as Partial<AutoDeps>)).rejects.toThrow(
+    'Schaffe Platz, dann macht „weiter“ dort weiter.',
+  )
+  expect(persist).toHaveBeenCalledOnce()
+})
+
 test('clips get the size of the film', async () => {
   const upscaleFile = async ({ path, width }: { path: string; width: number }) => ({
     path,

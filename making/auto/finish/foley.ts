@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import type { PlannedShot } from '@/making/script'
 import type { AutoDeps } from '../deps'
+import { eachClip } from '../eachClip'
 import { factsOf, plannedShots, withAsset } from '../facts'
 import { loadReferenceImage } from '../manifest'
 import { shotSeed } from '../prompts/compiled'
@@ -69,22 +70,14 @@ export async function addFoley(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
     return clip?.kind === 'video' && !sfx[shot.id] && !isVoiced && (deps.onlyShot ?? shot.id) === shot.id
   })
   if (silent.length === 0) return
-  const total = silent.length
-  const tell = (status: string, done: number) =>
-    deps.tell({ phase: 'sounds', status, done, total, foley: true, reused: 0 })
-  tell('running', 0)
-  for (const [index, shot] of silent.entries()) {
-    ctl.throwIfStopped()
-    try {
-      const sound = await makeSound(shot, shots[shot.id]!, deps, ctl)
-      await ctl.keep(withAsset('sfx', shot.id, sound))
-    } catch (error) {
-      ctl.throwIfStopped()
-      const message = `Geräusche für Clip ${shot.id} fehlgeschlagen: ${messageOf(error)}`
-      deps.tell({ phase: 'warning', message })
-    }
-    tell('running', index + 1)
-  }
-  tell('done', silent.filter(({ id }) => ctl.state().assets.sfx[id]).length)
+  const about = { phase: 'sounds', foley: true, reused: 0 } as const
+  await eachClip(silent, deps, ctl, {
+    about,
+    work: async (shot) =>
+      ctl.keep(withAsset('sfx', shot.id, await makeSound(shot, shots[shot.id]!, deps, ctl))),
+    failed: ({ id }, error) => `Geräusche für Clip ${id} fehlgeschlagen: ${messageOf(error)}`,
+  })
+  const done = silent.filter(({ id }) => ctl.state().assets.sfx[id]).length
+  deps.tell({ ...about, status: 'done', done, total: silent.length })
   await releaseEngines(deps, ctl)
 }

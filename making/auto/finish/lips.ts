@@ -4,6 +4,7 @@ import { inWords } from '@/common/reasons'
 import type { StepControl } from '@/making/runs'
 import { layoutOf } from '../commit/material'
 import type { AutoDeps } from '../deps'
+import { eachClip } from '../eachClip'
 import { plannedShots, withAsset } from '../facts'
 import { readShot } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
@@ -62,10 +63,9 @@ export async function syncLips(
   const failed: string[] = []
   const total = clips.length
   try {
-    for (const [done, { id, clip, recording, from, speed }] of clips.entries()) {
-      ctl.throwIfStopped()
-      tell({ phase: 'lips', status: 'running', done, total })
-      try {
+    await eachClip(clips, { tell }, ctl, {
+      about: { phase: 'lips' },
+      async work({ id, clip, recording, from, speed }) {
         // A clip would end with its words.
         const sound = (await sliceAudio?.(recording, from, clip.durationS, speed)) ?? recording
         const { path, framesWithFace, seconds } = await lips.sync(clip.path, sound)
@@ -73,11 +73,11 @@ export async function syncLips(
         const { duration: _, ...file } = await persist(toLocalMediaUrl(path)!, 'video')
         const lipsynced = { from: clip.path, framesWithFace, seconds }
         await ctl.keep(withAsset('shots', id, { ...clip, ...file, lipsynced }))
-      } catch (error) {
-        ctl.throwIfStopped()
+      },
+      failed({ id }, error) {
         failed.push(`${id}: ${inWords(error).replace(/\.$/, '')}`)
-      }
-    }
+      },
+    })
   } finally {
     await lips.unload()
   }

@@ -2,7 +2,7 @@ import { clamp, counted } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import { failureInWords } from '@/making/world/services'
 import type { AutoDeps, AutoStep } from '../deps'
-import { isDiskFull, orDiskFull } from '../diskFull'
+import { eachClip } from '../eachClip'
 import { factsOf, plannedShots, withAsset } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { withVoiceSource } from '../setup/form'
@@ -41,27 +41,22 @@ export const sounds: AutoStep = {
         message: `${counted(total, 'Geräusch', 'Geräusche')} im Skript, aber kein ElevenLabs-Key — die Clips bleiben ohne Ton.`,
       })
     else if (total > 0) {
-      tell({ phase: 'sounds', status: 'running', done: 0, total })
-      for (const [index, shot] of shots.entries()) {
-        ctl.throwIfStopped()
-        const text = shot.sfx!
-        try {
+      await eachClip(shots, deps, ctl, {
+        about: { phase: 'sounds' },
+        async work(shot) {
+          const text = shot.sfx!
           const address = URL.createObjectURL(await tts!.soundEffect!(text, { duration: secondsOf(shot) }))
           const { duration, ...file } = await persist(address, 'audio').finally(() =>
             URL.revokeObjectURL(address),
           )
           const asset = { ...file, durationS: duration || null, text }
           await ctl.keep(withAsset('sfx', shot.id, asset))
-        } catch (error) {
-          ctl.throwIfStopped()
-          if (isCancel(error) || isDiskFull(error)) throw orDiskFull(error)
-          tell({
-            phase: 'warning',
-            message: `Geräusch für ${shot.id} („${text}“) fehlgeschlagen: ${failureInWords(error)}`,
-          })
-        }
-        tell({ phase: 'sounds', status: 'running', done: index + 1, total })
-      }
+        },
+        failed({ id, sfx }, error) {
+          if (isCancel(error)) throw error
+          return `Geräusch für ${id} („${sfx}“) fehlgeschlagen: ${failureInWords(error)}`
+        },
+      })
       const done = shots.filter(({ id }) => ctl.state().assets.sfx[id]).length
       tell({ phase: 'sounds', status: 'done', done, total })
     }

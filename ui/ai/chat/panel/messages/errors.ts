@@ -61,7 +61,7 @@ const HINTS: readonly [RegExp, string][] = [
   ],
   [/^5\d\d\b/, 'Der Dienst hat gerade selbst ein Problem. Später „Nochmal versuchen“.'],
   [
-    /ENOSPC|no space|Speicherplatz|Datenträger ist voll/i,
+    /ENOSPC|no space|Speicherplatz|Datenträger ist (voll|zu wenig Platz)/i,
     'Schaffe Platz auf dem Datenträger, dann „Nochmal versuchen“.',
   ],
   [
