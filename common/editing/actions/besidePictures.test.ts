@@ -344,6 +344,17 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a name over a still is there when that is cut in two and made longer',
+    [words(text('t', 1, 3)), four(), spoken()],
+    [
+      { type: 'FREEZE_FRAME', payload: { clipId: 'A', freezeTime: 2, duration: 2 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A_freeze', splitTime: 3 } },
+      { type: 'TRIM_CLIP', payload: { clipId: 'A_freeze_b', newDuration: 2 } },
+    ],
+    't 1–4',
+    '',
+  ],
+  [
     'a voice that ends just behind its picture goes with it',
     [words(), four(), spoken(sound('b', 4.5, 3.7, true), sound('c', 8.5, 3.7, true))],
     [remove('B')],

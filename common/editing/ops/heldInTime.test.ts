@@ -84,6 +84,12 @@ test.each<[string, seconds: number, ...EditorAction[]]>([
   ['along a curve', 3.8, speed({ mode: 'curve', curve: ramp })],
   ['with a still in its middle', 8, still(4)],
   ['backwards with a still', 8, backwards, still(3)],
+  [
+    'with a still that is made longer',
+    9,
+    still(3),
+    { type: 'TRIM_CLIP', payload: { clipId: 'film_freeze', newDuration: 3 } },
+  ],
   ['with a time remap', 5, remap([0, 0], [6, 3], [8, 8])],
   ['there and back', 3, remap([0, 0], [4, 8], [8, 0])],
   [

@@ -87,6 +87,7 @@ export function momentsOf(clip: TimelineClip) {
     toMedium: (time: number) =>
       mediumTime(clip, still ?? toSource(keyframes ? remapped(time, keyframes) : time)),
     toTimes(moment: number) {
+      if (still !== undefined) return [0, clip.duration]
       const place = toClip(mediumTime(clip, moment))
       return keyframes ? timesOf(place, keyframes) : [place]
     },

@@ -136,7 +136,7 @@ export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
   const clip = beyond > -SAME_TIME_S && old.hiddenTail ? hiding(old, 0, -old.hiddenTail) : old
   const left = clip.type === 'audio' ? picture.left : together(clip, picture.left)
   // While its picture stands still, a name is there.
-  const still = picture.left.find((one) => one.still && clip.start < one.to)
+  const still = picture.left.find((one) => one.still && one.from <= clip.start && clip.start < one.to)
   const { now, place } = still ?? left.find(({ to }) => clip.start < to - CUT_TOLERANCE_S) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now))) + Math.max(0, beyond)
   const length = isEndless(clip) ? Math.min(clip.duration, SEEN_S) : clip.duration

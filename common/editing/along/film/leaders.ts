@@ -20,8 +20,9 @@ export function wayTo(one: TimelineClip, other: TimelineClip): (time: number) =>
   const isOther = sourceOf(one) !== sourceOf(other) || isTurned(one, other)
   if (isOther || (!isTrimmed(one, other) && one.timeRemap === other.timeRemap)) return (time) => time + by
   if (isSameRemap(one, other)) return (time) => time + by - headTrimmed(one, other)
-  const [from, to] = [momentsOf(one), momentsOf(other)]
-  return (time) => other.start + to.toTimes(from.toMedium(time - one.start))[0]!
+  // A still has one picture, and pieces of its time.
+  const [from, to] = [one, other].map((clip) => momentsOf({ ...clip, freezeSourceTime: undefined }))
+  return (time) => other.start + to!.toTimes(from!.toMedium(time - one.start))[0]!
 }
 
 /** Where a clip can turn round in its source. */
@@ -62,11 +63,14 @@ export function leaderOf(old: TimelineClip, parts: readonly TimelineClip[], isWh
   }
   const left = parts.map((now, i) => {
     const shown = turnsOf(now).map(wayTo(now, old))
+    const place = wayTo(old, now)
+    const end = isWhole && i === parts.length - 1 ? to : Math.min(to, Math.max(...shown))
     return {
       now,
       from: isWhole && i === 0 ? from : Math.max(from, Math.min(...shown)),
-      to: isWhole && i === parts.length - 1 ? to : Math.min(to, Math.max(...shown)),
-      place: wayTo(old, now),
+      to: end,
+      still: now.isFreezeFrame ? clipEnd(now) - place(end) : 0,
+      place,
     }
   })
   return { from, to, left }

@@ -55,13 +55,14 @@ export function picturesIn(
   const { known, now, added } = changedClips(before, after)
   const partsOf = (clip: TimelineClip) => {
     const same = now && known.has(clip.id) ? now.get(clip.id) : clip
-    return same ? [same] : added.filter((one) => isPieceOf(one.id, clip.id) && !one.isFreezeFrame)
+    const isLike = ({ isFreezeFrame }: TimelineClip) => isFreezeFrame === clip.isFreezeFrame
+    return same ? [same] : added.filter((one) => isPieceOf(one.id, clip.id) && isLike(one))
   }
   const stills = added.filter(({ isFreezeFrame }) => isFreezeFrame)
   /** A picture that stands still for a while is the same one, but nobody speaks. */
-  const withStill = ({ id }: TimelineClip, leader: Leader): Leader => {
+  const withStill = ({ id, isFreezeFrame }: TimelineClip, leader: Leader): Leader => {
     const still = stills.find((one) => isPieceOf(one.id, id))
-    if (!still) return leader
+    if (!still || isFreezeFrame) return leader
     const left = leader.left.map((stretch) => {
       const { start, duration } = stretch.now
       return isSameTime(start + duration, still.start)
