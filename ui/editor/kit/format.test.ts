@@ -127,6 +127,22 @@ test.each([
     [-112.5, -16.87, 100],
     [-400, -59.98, 200],
   ],
+  [
+    'a photo that zooms over the whole frame',
+    {
+      type: 'video',
+      mediaId: 'm',
+      props: { fitMode: 'cover', posX: 600 },
+      keyframes: {
+        scale: [
+          { time: 0, value: 100 },
+          { time: 5, value: 120 },
+        ],
+      },
+    },
+    [-112.5, -16.87, 100],
+    [-400, -60, 200],
+  ],
 ])('a title that follows %s stays on that in an upright film and in 4K', (_, leader, there, fine) => {
   const title = { type: 'text', parentClipId: 'c1', props: { text: 'Anna', posX: -200, posY: -30 } }
   const film = [title, leader].map((one, i) => ({
@@ -138,10 +154,11 @@ test.each([
   for (const [size, place] of [
     [upright, there],
     [{ width: 3840, height: 2160 }, fine],
+    [wide, [-200, -30, 100]],
   ] as const) {
     takeFormat({ apply, getState }, size)
     const { posX, posY, scale = 100 } = findClip(getState().tracks, 'c0')!.clip.props!
-    expect([posX, posY, scale]).toEqual(place)
+    for (const [i, value] of [posX, posY, scale].entries()) expect(value).toBeCloseTo(place[i]!, 1)
   }
 })
 

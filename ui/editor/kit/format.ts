@@ -258,9 +258,10 @@ export function placesInFormat(
   /** What follows another clip counts its place in the pixels of that one, which grow with it. */
   const withLeader = (clip: TimelineClip, leader: TimelineClip): Laid => {
     const isPicture = !isInPixels(leader)
+    const there = { ...leader, ...together(leader, laidIn(leader)) }
     const sizes = isPicture
-      ? [frame, size].map((one) => drawnPicture(leader, mediumOf(leader), one))
-      : [leader, together(leader, laidIn(leader))].map(shapeOf)
+      ? [drawnPicture(leader, mediumOf(leader), frame), drawnPicture(there, mediumOf(leader), size)]
+      : [leader, there].map(shapeOf)
     const by = (along: keyof Size) => numberOr(sizes[1]![along], 100) / numberOr(sizes[0]![along], 100)
     const growth = clip.type === 'text' ? finer : by('width')
     return laidBy(clip, [
