@@ -2,6 +2,7 @@ import { constants } from 'node:fs'
 import fs from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { succeeds } from '@/common/async'
+import { SYSTEM_REASONS } from '@/common/reasons'
 
 /** What the user may still write on a folder's volume; null when the system can't tell. */
 export const freeBytes = (folder: string): Promise<number | null> =>
@@ -21,12 +22,15 @@ export const largestFileIn = (folder: string): Promise<number> =>
     () => Number.POSITIVE_INFINITY,
   )
 
+export const NO_ROOM = 'Auf dem Datenträger ist zu wenig Platz. (ENOSPC)'
+
+export class NoRoomError extends Error {}
+
 /** Refuses at once what a folder's volume can't take: writing would go on for minutes, up to the last byte that others need. */
-export async function expectRoom(folder: string, file: string, bytes: number): Promise<void> {
-  if (bytes > (await largestFileIn(folder)))
-    throw Object.assign(new Error(`EFBIG: file too large, write '${file}'`), { code: 'EFBIG' })
-  if (bytes > ((await freeBytes(folder)) ?? bytes))
-    throw new Error('Auf dem Datenträger ist zu wenig Platz. (ENOSPC)')
+export async function expectRoom(folder: string, file: string, bytes: number, leftFree = 0): Promise<void> {
+  if (bytes > (await largestFileIn(folder))) throw new NoRoomError(`${SYSTEM_REASONS.EFBIG!(file)} (EFBIG)`)
+  const free = await freeBytes(folder)
+  if (free !== null && free < bytes + leftFree) throw new NoRoomError(NO_ROOM)
 }
 
 /** Has a copy share its file's bytes until one changes. Where the file system can't, there is room to write them. */

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { extract } from 'tar-stream'
-import { ensureFolder, freeBytes, messageOf, openFile } from '@/host/ground'
+import { ensureFolder, expectRoom, freeBytes, messageOf, NO_ROOM, NoRoomError, openFile } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 import { NoProjectError } from './staged'
 
@@ -18,16 +18,6 @@ export function placeInside(name: string): string | null {
 /** Of the disk, for all who write there meanwhile. */
 const LEFT_FREE = 256 * 1024 ** 2
 
-/** A small archive can hold more than any disk: then no other program gets to unpack it either. */
-class TooLarge extends Error {
-  override message = 'Auf dem Datenträger ist zu wenig Platz für dieses Projekt.'
-}
-
-async function requireRoom(folder: string, bytes = 0) {
-  const free = await freeBytes(folder)
-  if (free !== null && free < bytes + LEFT_FREE) throw new TooLarge()
-}
-
 /** Links are left out: what comes behind one would be written wherever it leads. */
 async function readArchive(archive: string, folder: string): Promise<void> {
   const entries = extract()
@@ -39,7 +29,7 @@ async function readArchive(archive: string, folder: string): Promise<void> {
     const place = placeInside(name)
     if (place && type === 'directory') await ensureFolder(join(folder, place))
     if (place && (type === 'file' || type === 'contiguous-file')) {
-      await requireRoom(folder, entry.header.size)
+      await expectRoom(folder, name, entry.header.size, LEFT_FREE)
       await ensureFolder(dirname(join(folder, place)))
       await pipeline(entry, createWriteStream(join(folder, place)))
     } else entry.resume()
@@ -66,7 +56,7 @@ async function requireRoomForAll(archive: string, folder: string): Promise<void>
   const reading = pipeline((await openFile(archive)).createReadStream(), createGunzip(), count)
   // What is damaged further on is left to that program.
   await reading.catch(() => {})
-  if (bytes > free) throw new TooLarge()
+  if (bytes > free) throw new NoRoomError(NO_ROOM)
 }
 
 function systemTar(): string {
@@ -86,7 +76,8 @@ export async function extractTarGz(archive: string, folder: string, warnings: st
   try {
     return await readArchive(archive, folder)
   } catch (error) {
-    if (error instanceof TooLarge) throw error
+    // A small archive can hold more than any disk: then no other program gets to unpack it either.
+    if (error instanceof NoRoomError) throw error
     failure = error
   }
   await requireRoomForAll(archive, folder)

@@ -22,13 +22,12 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
   if (clips.length === 0) return
   const beganAt = Date.now()
   const size = { width: ratio.width, height: ratio.height }
-  const total = clips.length
   await releaseEngines(deps, ctl)
-  let done = 0
   let streamed = 0
-  await eachClip(clips, deps, ctl, {
-    about: { phase: 'enlarge' },
-    async work([id, clip]) {
+  await eachClip(
+    clips,
+    { about: { phase: 'enlarge' }, tell, ctl },
+    async ([id, clip]) => {
       const options = { ...size, signal: ctl.signal }
       const quick = await upscaleFile?.({ path: clip.path, ...options }).catch(() => null)
       ctl.throwIfStopped()
@@ -41,13 +40,11 @@ export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoMan
         if (large.url.startsWith('blob:')) URL.revokeObjectURL(large.url)
       })
       await ctl.keep(withAsset('shots', id, { ...clip, ...file, upscaled: { from: clip.path } }))
-      done++
       if (quick) streamed++
     },
-    failed: ([id], error) => `Clip ${id} bleibt in Rendergröße: ${messageOf(error)}`,
-  })
+    ([id], error) => `Clip ${id} bleibt in Rendergröße: ${messageOf(error)}`,
+  )
   const upscaleS = Math.round((Date.now() - beganAt) / 1000)
   await ctl.keep(({ timings }) => ({ timings: { ...timings, upscaleS, upscaleStreamed: streamed } }))
-  tell({ phase: 'enlarge', status: 'done', done, total })
   await releaseEngines(deps, ctl)
 }

@@ -70,14 +70,11 @@ export async function addFoley(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
     return clip?.kind === 'video' && !sfx[shot.id] && !isVoiced && (deps.onlyShot ?? shot.id) === shot.id
   })
   if (silent.length === 0) return
-  const about = { phase: 'sounds', foley: true, reused: 0 } as const
-  await eachClip(silent, deps, ctl, {
-    about,
-    work: async (shot) =>
-      ctl.keep(withAsset('sfx', shot.id, await makeSound(shot, shots[shot.id]!, deps, ctl))),
-    failed: ({ id }, error) => `Geräusche für Clip ${id} fehlgeschlagen: ${messageOf(error)}`,
-  })
-  const done = silent.filter(({ id }) => ctl.state().assets.sfx[id]).length
-  deps.tell({ ...about, status: 'done', done, total: silent.length })
+  await eachClip(
+    silent,
+    { about: { phase: 'sounds', foley: true, reused: 0 }, tell: deps.tell, ctl },
+    async (shot) => ctl.keep(withAsset('sfx', shot.id, await makeSound(shot, shots[shot.id]!, deps, ctl))),
+    ({ id }, error) => `Geräusche für Clip ${id} fehlgeschlagen: ${messageOf(error)}`,
+  )
   await releaseEngines(deps, ctl)
 }

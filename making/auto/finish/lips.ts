@@ -61,11 +61,11 @@ export async function syncLips(
     }
   const beganAt = Date.now()
   const failed: string[] = []
-  const total = clips.length
   try {
-    await eachClip(clips, { tell }, ctl, {
-      about: { phase: 'lips' },
-      async work({ id, clip, recording, from, speed }) {
+    await eachClip(
+      clips,
+      { about: { phase: 'lips' }, tell, ctl },
+      async ({ id, clip, recording, from, speed }) => {
         // A clip would end with its words.
         const sound = (await sliceAudio?.(recording, from, clip.durationS, speed)) ?? recording
         const { path, framesWithFace, seconds } = await lips.sync(clip.path, sound)
@@ -74,15 +74,12 @@ export async function syncLips(
         const lipsynced = { from: clip.path, framesWithFace, seconds }
         await ctl.keep(withAsset('shots', id, { ...clip, ...file, lipsynced }))
       },
-      failed({ id }, error) {
-        failed.push(`${id}: ${inWords(error).replace(/\.$/, '')}`)
-      },
-    })
+      ({ id }, error) => void failed.push(`${id}: ${inWords(error).replace(/\.$/, '')}`),
+    )
   } finally {
     await lips.unload()
   }
-  const synced = total - failed.length
-  tell({ phase: 'lips', status: 'done', done: synced, total })
+  const synced = clips.length - failed.length
   const rest = failed.length > 0 ? ` Ohne: ${failed.join('; ')}` : ''
   note(`${synced} von ${clips.length} Sprech-Clips lippensynchron.${rest}`, failed.length > 0)
   const lipsyncS = Math.round((Date.now() - beganAt) / 1000)

@@ -41,9 +41,10 @@ export const sounds: AutoStep = {
         message: `${counted(total, 'Geräusch', 'Geräusche')} im Skript, aber kein ElevenLabs-Key — die Clips bleiben ohne Ton.`,
       })
     else if (total > 0) {
-      await eachClip(shots, deps, ctl, {
-        about: { phase: 'sounds' },
-        async work(shot) {
+      await eachClip(
+        shots,
+        { about: { phase: 'sounds' }, tell, ctl },
+        async (shot) => {
           const text = shot.sfx!
           const address = URL.createObjectURL(await tts!.soundEffect!(text, { duration: secondsOf(shot) }))
           const { duration, ...file } = await persist(address, 'audio').finally(() =>
@@ -52,13 +53,11 @@ export const sounds: AutoStep = {
           const asset = { ...file, durationS: duration || null, text }
           await ctl.keep(withAsset('sfx', shot.id, asset))
         },
-        failed({ id, sfx }, error) {
+        ({ id, sfx }, error) => {
           if (isCancel(error)) throw error
           return `Geräusch für ${id} („${sfx}“) fehlgeschlagen: ${failureInWords(error)}`
         },
-      })
-      const done = shots.filter(({ id }) => ctl.state().assets.sfx[id]).length
-      tell({ phase: 'sounds', status: 'done', done, total })
+      )
     }
     return {}
   },
