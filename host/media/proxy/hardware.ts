@@ -39,9 +39,7 @@ const test = async (program: string, args: string[]) => {
   const result = await runProgram(
     program,
     ['-hide_banner', '-loglevel', 'error', ...args, '-f', 'null', '-'],
-    {
-      timeoutMs: TEST_LIMIT_MS,
-    },
+    { timeoutMs: TEST_LIMIT_MS },
   )
   return result.code === 0
 }
