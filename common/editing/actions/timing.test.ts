@@ -324,6 +324,24 @@ describe('cutting', () => {
     expect([bezierMasks![0]!.keyframes!.vertices![0]!.time, keyframes!.posX![0]!.time]).toEqual(times)
   })
 
+  test('markers stay at their pictures when a clip with a curve of speeds is slipped', () => {
+    const points = [
+      { t: 0, v: 0.5 },
+      { t: 1, v: 3 },
+    ]
+    const ramp = clip('X', 0, 4, {
+      ...sourceRange(10, 17),
+      speed: { mode: 'curve', curve: { points, easing: 'linear' } },
+      markers: [{ id: 'm', time: 3, label: '', color: '' }],
+    })
+    const slipped = run(project([track('v2', [ramp])]), {
+      type: 'SLIP_CLIP',
+      payload: { clipId: 'X', slipAmount: 1 },
+    })
+    const now = clipOf(slipped, 'X')
+    expect(clipTimeToSourceTime(now, now.markers![0]!.time)).toBeCloseTo(clipTimeToSourceTime(ramp, 3))
+  })
+
   test('in a cutaway it takes the room that is there, and moves others only where there is none', () => {
     const start = project([
       track('v2', [clip('X', 2, 2), clip('Y', 7, 2), clip('Z', 12, 2)], { syncLock: true }),

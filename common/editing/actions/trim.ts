@@ -20,7 +20,7 @@ import { withEnd, withStart } from '../ops/edges'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { headroom, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
 import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
-import { shiftWithPictures } from '../ops/timed'
+import { onSamePictures } from '../ops/moments'
 import { nudgeEdge, resized } from '../ops/trim'
 import { trimAway } from '../ops/trimAway'
 import { leaving, merging, step } from '../reducer/definition'
@@ -93,10 +93,8 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   const cutOff = sourceWaysOf(clip).toClip(newInPoint)
   const head = keepsEnd ? newStart - clip.start : isSlipped || isRemapped(clip) ? 0 : cutOff
   const source = { in: newInPoint, out: newOutPoint }
-  const shown = isSlipped ? shiftWithPictures(clip, -cutOff) : clip
-  // A time remap keeps its whole stretch of source in a cut, and goes on with another one.
-  const other = isSlipped && isRemapped(clip) ? sourceRange(newInPoint, newOutPoint) : null
-  const trimmed = { ...withEdges(shown, head, head + newDuration, source), ...other, start: newStart }
+  const shown = isSlipped ? onSamePictures(clip, { ...clip, ...sourceRange(newInPoint, newOutPoint) }) : clip
+  const trimmed = { ...withEdges(shown, head, head + newDuration, source), start: newStart }
   const placed = resized(state, found, trimmed, false)
   // Nothing but the place changed: that is a move.
   if (!isTrimmed(clip, trimmed)) return followMoves(placed, movesBetween([clip], [trimmed]))

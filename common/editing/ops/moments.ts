@@ -96,6 +96,7 @@ export function momentsOf(clip: TimelineClip) {
 
 /** A clip that shows its pictures at other times than before, with what lies on them; `by` is how much later each begins. */
 export function onSamePictures(before: TimelineClip, now: TimelineClip, by = 0): TimelineClip {
+  if (before.isFreezeFrame) return now
   const [was, is] = [momentsOf(before), momentsOf(now)]
   return placeWithPictures(now, (time) => is.toTimes(was.toMedium(time)).map((one) => one + by))
 }

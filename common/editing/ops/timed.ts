@@ -152,19 +152,9 @@ export function changeTimed(clip: TimelineClip, change: ListChange, other?: Time
 /** These mean something that is seen, at any place of the clip. */
 const ON_PICTURES = ['steadiness', 'effects', 'masks', 'pins', 'markers'] satisfies (keyof typeof PARTS)[]
 
-function changeWithPictures(clip: TimelineClip, change: ListChange): TimelineClip {
-  const next = { ...clip }
-  for (const name of ON_PICTURES) Object.assign(next, (PARTS[name] as Change)(next, change))
-  return next
-}
-
-/** A clip whose pictures come later by so much, with what lies on them. */
-export const shiftWithPictures = (clip: TimelineClip, by: number) =>
-  changeWithPictures(clip, (list) => shiftTimes(list, by))
-
 /** A clip that shows its pictures at other times, some more than once, with what lies on them. */
-export const placeWithPictures = (clip: TimelineClip, timesOf: (time: number) => readonly number[]) =>
-  changeWithPictures(clip, (list) => {
+export function placeWithPictures(clip: TimelineClip, timesOf: (time: number) => readonly number[]) {
+  const change: ListChange = (list) => {
     const placed = list.flatMap((entry) => {
       // A marker is one place.
       const times =
@@ -173,7 +163,11 @@ export const placeWithPictures = (clip: TimelineClip, timesOf: (time: number) =>
     })
     const ordered = placed.toSorted((one, other) => one.time - other.time)
     return ordered.filter(({ time }, i) => i === 0 || !isSameTime(time, ordered[i - 1]!.time))
-  })
+  }
+  const next = { ...clip }
+  for (const name of ON_PICTURES) Object.assign(next, (PARTS[name] as Change)(next, change))
+  return next
+}
 
 /** Puts what else counts from the clip's start at other times: the words of a caption or title, the stretch of a loop. */
 export function placeSpans(clip: TimelineClip, place: (time: number) => number): TimelineClip {

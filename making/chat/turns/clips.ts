@@ -1,5 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
-import { pieceOf, shiftWithPictures, sourceWaysOf, withEdges } from '@/common/editing'
+import { onSamePictures, pieceOf, sourceWaysOf, withEdges } from '@/common/editing'
 import { dropFields, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { isEqual } from './flatten'
@@ -21,7 +21,8 @@ export const paceOf = (clip: TimelineClip) => clip.duration / (lengthOf(clip) ||
 /** A clip as it would be had somebody cut or trimmed it to this stretch: what moves in it counts from its beginning. */
 function cutTo(clip: PlacedClip, range: { in: number; out: number }, id: string): PlacedClip {
   const [from, to] = [range.in, range.out].map(sourceWaysOf(clip).toClip) as [number, number]
-  if (isSameTime(to - from, clip.duration)) return { ...clip, ...shiftWithPictures(clip, -from) }
+  if (isSameTime(to - from, clip.duration))
+    return { ...clip, ...onSamePictures(clip, { ...clip, ...sourceRange(range.in, range.out) }) }
   const cut = id === clip.id ? withEdges(clip, from, to, range) : pieceOf(clip, from, to, id)
   return { ...cut, onTrack: clip.onTrack }
 }
