@@ -20,8 +20,8 @@ export async function eachClip<Clip>(
   const total = clips.length
   let made = 0
   for (const [done, clip] of clips.entries()) {
-    tell({ ...about, status: 'running', done, total })
     ctl.throwIfStopped()
+    tell({ ...about, status: 'running', done, total })
     try {
       await work(clip)
       made++
