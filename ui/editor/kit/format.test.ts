@@ -486,6 +486,18 @@ test('a title that broke at the sides of its upright film has one line in a wide
   expect(film.in('9:16')).toMatchObject({ width: 972 })
 })
 
+test('a small picture that is turned in an upright film stands there as before after a look at the wide one', () => {
+  const clip = { id: 'c', type: 'video' as const, mediaId: 'm', start: 0, duration: 5 }
+  const small = { ...clip, props: { posX: 600, scale: 50 } }
+  const media = [{ id: 'm', name: 'm', type: 'video' as const, ...wide }]
+  const film = project([{ ...emptyTrack({ id: 'v', name: '', type: 'video' }), clips: [small] }], { media })
+  const { apply, getState } = createEditorHistory(film)
+  takeFormat({ apply, getState }, upright)
+  apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props: { rotation: 90 } } }])
+  for (const size of [wide, upright]) takeFormat({ apply, getState }, size)
+  expect(findClip(getState().tracks, 'c')!.clip.props).toMatchObject({ posX: 337.5, scale: 50 })
+})
+
 test.each(['clip', 'track'])('a title comes along also when its %s is locked', (what) => {
   const history = createEditorHistory()
   const props = { text: 'xxxx', posX: 800 }

@@ -18,6 +18,8 @@ interface Look {
   fit?: Fit
   props: ClipProps
   keyframes: KeyframeMap
+  /** The same in all formats; whoever turns it in one has seen its place there. */
+  rotation?: number
   /** What a title said there, and in which letters: with others it has its lines anew. */
   words?: ClipProps
 }
@@ -49,6 +51,7 @@ function lookOf(clip: TimelineClip, medium: MediaItem | undefined, frame: Size):
     fit: (clip.type !== 'text' && seenFit(clip, medium, frame)) || undefined,
     props: Object.fromEntries(own.map((name) => [name, props[name]])),
     keyframes: Object.fromEntries(moving.map((name) => [name, keyframes[name]!])),
+    rotation: props.rotation || undefined,
   }
 }
 

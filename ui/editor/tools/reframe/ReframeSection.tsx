@@ -24,8 +24,6 @@ export function ReframeSection() {
   const isFaceSought = useLastingWork(searchFor('face', clip)) !== null
   const isMotionSought = useLastingWork(searchFor('motion', clip)) !== null
   const sought = isFaceSought ? 'face' : isMotionSought ? 'motion' : null
-  const stopSearch = () => sought && stopLastingWork(searchFor(sought, clip))
-
   const chooseFocus = (focusPoint: FocusPoint) =>
     focusPoint === 'center' ? change({ focusPoint }) : findFocus(clip, focusPoint)
   return (
@@ -34,7 +32,7 @@ export function ReframeSection() {
       icon="crop_free"
       hasChanges={Boolean(stored)}
       onReset={() => {
-        stopSearch()
+        if (sought) stopLastingWork(searchFor(sought, clip))
         reshape(({ autoReframe: _, ...others } = {}) => others)
       }}
     >
