@@ -75,6 +75,12 @@ export const withComma = (value: number, digits: number): string => value.toFixe
 export const counted = (count: number, one: string, many: string): string =>
   `${count} ${count === 1 ? one : many}`
 
+/** "Anna, Ben und 3 weitere". */
+export function firstOf(texts: readonly string[], most = 12, separator = ', '): string {
+  const more = texts.length - most
+  return texts.slice(0, most).join(separator) + (more > 0 ? ` und ${more} weitere` : '')
+}
+
 /** A text in one line, shortened to so many letters. Half an emoji would be none. */
 export function clipText(text: unknown, length: number): string {
   const line = String(text ?? '')

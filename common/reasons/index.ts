@@ -15,7 +15,7 @@ export { isEnglish, isGerman } from './foreign'
 export { gatewayReason } from './gateway'
 export { platformReason } from './platforms'
 export { NO_FFMPEG } from './sayings'
-export { diskCodeIn, SYSTEM_REASONS } from './system'
+export { diskCodeIn, isDiskFull, SYSTEM_REASONS } from './system'
 
 const OTHERWISE =
   'Im Programm ist etwas schiefgegangen. Versuche es noch einmal, und starte Zerquill neu, wenn das nicht hilft.'

@@ -1,3 +1,5 @@
+import { messageOf } from '@/common/basics'
+
 const named = (path?: string): string => (path ? `„${path}“` : 'eine Datei')
 
 const missing = (path?: string) =>
@@ -43,6 +45,10 @@ export const SYSTEM_REASONS: Readonly<Record<string, (path?: string) => string>>
     `Für diesen Datenträger ist ${named(path)} zu groß: Mit FAT32 nimmt er nur Dateien bis 4 GB. Nimm einen anderen.`,
   EADDRINUSE: () => 'Ein anderes Programm belegt den Anschluss, der dafür gebraucht wird.',
 }
+
+/** Nothing more can be kept, whoever makes it. */
+export const isDiskFull = (error: unknown): boolean =>
+  /ENOSPC|No space left|Datenträger ist (voll|zu wenig Platz)/.test(messageOf(error))
 
 /** How programs write the refusals of disks into their logs. */
 const DISK_WORDS: Readonly<Record<string, RegExp>> = {

@@ -1,9 +1,5 @@
-import { messageOf } from '@/common/basics'
+import { isDiskFull } from '@/common/reasons'
 import { RunFault } from './events'
-
-/** Nothing more can be kept, whoever makes it. */
-export const isDiskFull = (error: unknown): boolean =>
-  /ENOSPC|No space left|Datenträger ist (voll|zu wenig Platz)/.test(messageOf(error))
 
 /** Ends a run whose work finds no room, before more of it is paid for and lost. Anything else passes as it is. */
 export const orDiskFull = (error: unknown): unknown =>

@@ -1,6 +1,7 @@
+import { isDiskFull } from '@/common/reasons'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from './deps'
-import { isDiskFull, orDiskFull } from './diskFull'
+import { orDiskFull } from './diskFull'
 import type { AutoPhaseEvent } from './events'
 
 /**

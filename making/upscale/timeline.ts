@@ -1,6 +1,7 @@
 import { mayFail, messageOf, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld } from '@/common/editing'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
+import { isDiskFull } from '@/common/reasons'
 import { leadingIds, runsForwards } from '@/common/timeline'
 import { swapActions, type UpscaleClipOptions, type UpscaleClipResult, upscaleClip } from './clip'
 import { buildUpscaleDeps } from './deps'
@@ -150,7 +151,10 @@ export async function upscaleTimeline(
         await one(item, index)
       } catch (error) {
         signal?.throwIfAborted()
-        result.failed.push({ clip: item.clip, error: messageOf(error) })
+        // Each takes minutes, and would be lost, too.
+        const lost = isDiskFull(error) ? clips.slice(index) : [item]
+        result.failed.push(...lost.map(({ clip }) => ({ clip, error: messageOf(error) })))
+        if (isDiskFull(error)) break
       }
     }
   } finally {

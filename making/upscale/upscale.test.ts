@@ -331,3 +331,14 @@ it('goes on after a clip that failed, and ends at once when it is stopped', asyn
   const signal = AbortSignal.abort()
   await expect(upscaleTimeline(timelineOf(clips, [media]), { ...options, signal })).rejects.toThrow()
 })
+
+it('stops at a full disk, on which the next clips would be lost, too', async () => {
+  const persist = vi.fn().mockRejectedValue(new Error('Der Datenträger ist voll. (ENOSPC)'))
+  const clips = [0, 20, 40].map((start) => clipOf({ id: `${start}`, start }))
+  const made = await upscaleTimeline(timelineOf(clips, [mediumOf(1280, 720)]), {
+    projectPath: '/project',
+    deps: depsWith({ persist }).deps,
+  })
+  expect(made.failed.map(({ clip }) => clip.id)).toEqual(['0', '20', '40'])
+  expect(persist).toHaveBeenCalledOnce()
+})

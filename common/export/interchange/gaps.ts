@@ -1,3 +1,4 @@
+import { firstOf } from '@/common/basics'
 import { hasColorAdjustments } from '@/common/effects'
 import {
   CLIP_KINDS,
@@ -15,14 +16,6 @@ import { isUnmoved, placeOf } from './place'
 import { comingOf, leavingOf, placedClips, withPrevious } from './placed'
 import { heardTracks } from './prepare'
 import { clipName, type InterchangeProject, pictureTracks, rateOf, shownClips, sourceOf } from './source'
-
-const MOST_NAMES = 12
-
-function list(all: readonly string[]): string {
-  const names = [...new Set(all)]
-  const more = names.length - MOST_NAMES
-  return names.slice(0, MOST_NAMES).join(', ') + (more > 0 ? ` und ${more} weitere` : '')
-}
 
 /** The others are about sounds. */
 const PICTURED = new Set(['edl', 'fcpxml', 'otio'])
@@ -129,5 +122,7 @@ export function documentGaps(format: string, project: InterchangeProject): strin
     ['Die Datei kennt kein Tempo, dort laufen im eigenen', paceless.map(clipName)],
     ['Was in Kompositionen liegt, fehlt in der Datei', nested.map(clipName)],
   ]
-  return gaps.flatMap(([what, names]) => (names.length > 0 ? `${what}: ${list(names)}.` : []))
+  return gaps.flatMap(([what, names]) =>
+    names.length > 0 ? `${what}: ${firstOf([...new Set(names)])}.` : [],
+  )
 }

@@ -1,7 +1,7 @@
 import { messageOf, withComma } from '@/common/basics'
+import { isDiskFull } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import { nextCameraMove, STILL_CAMERA } from '@/making/script'
-import { isDiskFull } from '../diskFull'
 import { readShot } from '../prompts/seen'
 import { detectFreeze, detectJump, isAtEnd, jumpRatio, LEAST_SCORE } from './motion'
 import { makeTake, type PreparedShot, type Take, type TakeOptions } from './take'

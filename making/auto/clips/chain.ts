@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
+import { isDiskFull } from '@/common/reasons'
 import type { PlannedShot } from '@/making/script'
-import { isDiskFull, orDiskFull } from '../diskFull'
+import { orDiskFull } from '../diskFull'
 import { RunFault } from '../events'
 import { factsOf } from '../facts'
 import type { ShotAsset } from '../records'

@@ -1,6 +1,7 @@
 import { mayFail, messageOf } from '@/common/basics'
 import { base64Of, bytesOf, contentTypeOf, isShownByPages, type Picture, pictureOf } from '@/common/media'
-import { isDiskFull, orDiskFull } from '../diskFull'
+import { isDiskFull } from '@/common/reasons'
+import { orDiskFull } from '../diskFull'
 import { type RunStateFs, referencesDir } from './files'
 
 const LONGEST_NAME = 60

@@ -1,4 +1,4 @@
-import { counted } from '@/common/basics'
+import { counted, firstOf } from '@/common/basics'
 import type { OwnClip } from '@/common/plan'
 import type { NarrationQuestions } from '@/making/pro/assets/narration'
 import type { RunPlanInput } from '@/making/pro/plan'
@@ -8,12 +8,11 @@ import type { RunWork } from './work'
 const MOST_LINES = 4
 const LONGEST_LINE = 120
 
-/** "„Mein Lied“ (Music), „Titel“ (Text) und 3 weitere" */
-function named(clips: readonly OwnClip[]): string {
-  const names = clips.slice(0, MOST_LINES).map(({ name, track }) => `„${name}“ (${track})`)
-  const more = clips.length - names.length
-  return more > 0 ? `${names.join(', ')} und ${more} weitere` : names.join(', ')
-}
+const named = (clips: readonly OwnClip[]) =>
+  firstOf(
+    clips.map(({ name, track }) => `„${name}“ (${track})`),
+    MOST_LINES,
+  )
 
 const quoted = (lines: readonly string[]) =>
   lines

@@ -1,7 +1,7 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { counted } from '@/common/basics'
+import { counted, firstOf } from '@/common/basics'
 import { deriveEditorialSuggestions } from '@/making/analysis'
-import { listOf, moment, number } from './forms'
+import { moment, number } from './forms'
 import { peopleWords, thingWords } from './sightings'
 
 const seconds = (value: number) => `${number(value)} s`
@@ -35,8 +35,9 @@ export function findingsOf(record: Vdm2Record): [name: string, text: string][] {
   const shots = stages.shots?.shots
   if (shots?.length) {
     const length = media?.duration_s ?? shots.at(-1)!.end_s ?? 0
-    const starts = listOf(
+    const starts = firstOf(
       shots.map(({ start_s = 0 }) => moment(start_s)),
+      12,
       ' · ',
     )
     rows.push([
@@ -46,7 +47,7 @@ export function findingsOf(record: Vdm2Record): [name: string, text: string][] {
         : `${shots.length} Einstellungen, im Mittel ${seconds(length / shots.length)} lang, ab ${starts}`,
     ])
     const motions = shots.flatMap(({ camera_motion }) => CAMERA[camera_motion ?? ''] ?? [])
-    rows.push(['Kamera', listOf([...new Set(motions)])])
+    rows.push(['Kamera', firstOf([...new Set(motions)])])
   }
   const { asr, music, quality, ocr, faces, segment } = stages
   const spoken = asr?.text?.trim() || asr?.segments?.map(({ text }) => text?.trim()).join(' ')
@@ -65,7 +66,7 @@ export function findingsOf(record: Vdm2Record): [name: string, text: string][] {
   const texts = ocr?.unique_text?.map((one) => (typeof one === 'string' ? one : one.text))
   // Edges of things are read as single letters.
   const isWriting = (text?: string): text is string => /\p{L}{3}|\d{2}/u.test(text ?? '')
-  if (texts) rows.push(['Schrift im Bild', listOf(texts.filter(isWriting)) || 'Keine'])
+  if (texts) rows.push(['Schrift im Bild', firstOf(texts.filter(isWriting)) || 'Keine'])
   const people = (faces as { faces?: unknown[] } | undefined)?.faces
   if (people) rows.push(['Gesichter', people.length > 0 ? String(people.length) : 'Keine'])
   const masks = segment?.masks?.length

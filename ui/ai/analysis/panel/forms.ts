@@ -6,10 +6,3 @@ export function moment(value: number): string {
   const rest = number((tenths % 600) / 10).padStart(4, '0')
   return `${Math.floor(tenths / 600)}:${rest}`
 }
-
-const MOST = 12
-
-export function listOf(texts: readonly string[], separator = ', '): string {
-  const more = texts.length - MOST
-  return texts.slice(0, MOST).join(separator) + (more > 0 ? ` … und ${more} weitere` : '')
-}

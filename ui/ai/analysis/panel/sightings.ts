@@ -1,6 +1,6 @@
 import type { AnalysisStages } from '@/common/analysis'
-import { groupedBy } from '@/common/basics'
-import { listOf, moment } from './forms'
+import { firstOf, groupedBy } from '@/common/basics'
+import { moment } from './forms'
 import { THINGS } from './things'
 
 type Track = NonNullable<NonNullable<AnalysisStages['track']>['tracks']>[number]
@@ -22,7 +22,7 @@ function stretchesOf(tracks: readonly Track[]): string {
     if (last && start - last[1] <= GAP_S) last[1] = Math.max(last[1], end)
     else merged.push([start, end])
   }
-  return listOf(merged.map(([start, end]) => `${moment(start)}–${moment(end)}`))
+  return firstOf(merged.map(([start, end]) => `${moment(start)}–${moment(end)}`))
 }
 
 const seconds = (tracks: readonly Track[]) =>
@@ -46,8 +46,9 @@ export function peopleWords({ track, detect }: AnalysisStages): string {
 export function thingWords({ track }: AnalysisStages): string {
   const things = track?.tracks?.filter(({ label }) => label !== PERSON) ?? []
   const kinds = grouped(things, (one) => `${THINGS[one.label!] ?? one.label} ${placeOf(one)}`)
-  return listOf(
+  return firstOf(
     kinds.map(([name, own]) => `${name} ${stretchesOf(own)}`),
+    12,
     ' · ',
   )
 }

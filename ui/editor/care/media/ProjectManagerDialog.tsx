@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { doEach } from '@/common/async'
-import { counted } from '@/common/basics'
+import { counted, firstOf } from '@/common/basics'
 import { asFolderName } from '@/common/names'
 import { neededMedia } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -99,7 +99,7 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       if (!(await editor.saveProject())) throw new Error('Das Projekt konnte nicht gespeichert werden.')
       await api.projectAPI.archive({ projectPath: folder, targetPath }, { onProgress: setPercent, signal })
       const lacks = missing.length
-        ? ` Diese Medien fehlen darin, weil ihre Dateien nicht zu finden sind: ${missing.join(', ')}.`
+        ? ` Diese Medien fehlen darin, weil ihre Dateien nicht zu finden sind: ${firstOf(missing)}.`
         : ''
       report(100, `Archiv erstellt. Zum Öffnen entpackst du es und wählst darin „project.json“.${lacks}`)
     })
