@@ -110,6 +110,16 @@ test('a composition keeps its films, sounds, effects and masks when it is opened
   await reloadSaved(app.page)
   await vi.waitFor(async () => expect(await clipCount()).toBe(1))
   await save()
+  // Each look inside is at the picture that is seen by then.
+  for (const time of ['00:00:00:01', '00:00:00:02']) {
+    await pressKeys(app.page, 'ArrowRight')
+    await app.page.locator(lane).click({ count: 2 })
+    await vi.waitFor(async () => expect(await clipCount()).toBeGreaterThan(2))
+    expect(await app.page.$eval('[title*="Click to cycle"]', (shown) => shown.textContent)).toBe(time)
+    await app.page.locator('[title="Composition wechseln"]').click()
+    await app.page.locator('[role^=menuitem]::-p-text(Main Composition)').click()
+    await vi.waitFor(async () => expect(await clipCount()).toBe(1))
+  }
 
   const [kept] = compositions()
   const clips = kept!.tracks.flatMap((inner) => inner.clips)

@@ -18,12 +18,12 @@ export const compositionLength = ({ duration, tracks }: Composition) => timeline
 export const longestCompositionLength = (composition: Composition) =>
   Math.max(composition.duration || 0, compositionLength(composition))
 
-/** Where a composition has the picture that a clip shows of it at a moment; its start when none does. */
-export function timeInside(id: string, time: number, tracks: readonly TimelineTrack[], fps: number): number {
+/** Where a composition has the picture that a clip shows of it at a moment; undefined when none does. */
+export function timeInside(id: string, time: number, tracks: readonly TimelineTrack[], fps: number) {
   const clip = tracks
     .flatMap(({ clips }) => clips)
     .find((one) => one.compositionId === id && one.start <= time && time < clipEnd(one))
-  return clip ? shownFrameTime(clip, time - clip.start, { fps }) : 0
+  return clip && shownFrameTime(clip, time - clip.start, { fps })
 }
 
 /** Whether a composition shows another one, however deep. Inside of that it would show nothing. */

@@ -314,16 +314,16 @@ test('pictures before a cut stay at hand behind it', () => {
 
 describe('nested compositions', () => {
   test.each([
-    [2, {}, 0],
     [6, {}, 1],
     [6, { inPoint: 2, outPoint: 5 }, 3],
     [6, { speed: { mode: 'standard', rate: 2 } }, 2],
-    [8, {}, 0],
   ] as [number, Partial<TimelineClip>, number][])(
     'opened at %s s, a composition whose clip has %j shows the same picture at %s s',
     (time, extra, expected) => {
       const shown = clip('c', 5, 8, { type: 'precomp', compositionId: 'inner', ...extra })
-      expect(timeInside('inner', time, [track('t', [shown])], 25)).toBeCloseTo(expected)
+      const tracks = [track('t', [shown])]
+      expect(timeInside('inner', time, tracks, 25)).toBeCloseTo(expected)
+      expect([2, 8].map((away) => timeInside('inner', away, tracks, 25))).toEqual([undefined, undefined])
     },
   )
 

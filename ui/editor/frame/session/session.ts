@@ -309,14 +309,15 @@ export function createEditorSession(): EditorSession {
     // A trim of the last clip must not carry the playhead along.
     const isOther = activeCompositionId !== shownComposition
     const left = compositions.find(({ id }) => id === shownComposition)?.tracks ?? []
-    const place = isOther
-      ? (places.get(activeCompositionId) ??
-        timeInside(activeCompositionId, playhead.getTime(), left, fps || 30))
-      : undefined
-    if (isOther) places.set(shownComposition, playhead.getTime())
+    const time = playhead.getTime()
+    // Who has gone on outside means the picture there, not that of the last look inside.
+    const hasGoneOn = isOther && time !== places.get(shownComposition)
+    const seen = hasGoneOn ? timeInside(activeCompositionId, time, left, fps || 30) : undefined
+    const place = isOther ? (seen ?? places.get(activeCompositionId) ?? 0) : undefined
+    if (isOther) places.set(shownComposition, time)
     shownComposition = activeCompositionId
     playhead.setFPS(fps || 30)
-    playhead.setDuration(end > 0 && !isOther ? Math.max(end, playhead.getTime()) : end)
+    playhead.setDuration(end > 0 && !isOther ? Math.max(end, time) : end)
     // A look into another composition loses no place.
     if (place !== undefined) playhead.seek(place)
   }
