@@ -14,6 +14,7 @@ import {
 } from '@/ui/projects'
 import { cloudProject } from '@/ui/shell/account'
 import { Spinner } from '@/ui/shell/kit'
+import { tellWork } from '@/ui/shell/toast'
 import type { ProjectHandlers } from './cards'
 import { cloudConnected, fetchCloudProject } from './cloud'
 import { deleteWithUndo } from './deleteWithUndo'
@@ -81,7 +82,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
   latestSelection.current = selection
 
   const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh, create } = projects
-  const { show, showUndo, showWork, tell, dismiss } = toasts
+  const { show, showUndo, dismiss } = toasts
   // Back from the editor, the open project looks different.
   useEffect(() => {
     if (visible) void refresh()
@@ -159,17 +160,17 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
         // Its media are copied too.
         const chosen = chosenWith(id).flatMap((one) => getById(one) ?? [])
         const here = chosen.filter(({ cloudOnly }) => !cloudOnly)
-        const text = `${counted(here.length, 'Projekt wird', 'Projekte werden')} dupliziert…`
         const stop = new AbortController()
-        const notice = showWork(text, () => stop.abort())
-        const { signal } = stop
-        const copy = ({ id }: { id: string }, at: number) => {
-          const onProgress = (percent: number) =>
-            tell(notice, `${text} ${Math.round((100 * at + percent) / here.length)} %`)
-          return duplicate(id, { onProgress, signal })
-        }
-        const { done, left } = await doEach(here, copy, { signal })
-        dismiss(notice)
+        const text = `${counted(here.length, 'Projekt wird', 'Projekte werden')} dupliziert…`
+        // Seen from the editor, too.
+        const { onProgress, close } = tellWork(text, () => stop.abort())
+        const copy = ({ id }: { id: string }, at: number) =>
+          duplicate(id, {
+            onProgress: (percent) => onProgress((100 * at + percent) / here.length),
+            signal: stop.signal,
+          })
+        const { done, left } = await doEach(here, copy, stop)
+        close()
         // Copies that were finished before it ended stay.
         if (done > 0) show(done === 1 ? 'Projekt dupliziert' : `${done} Projekte dupliziert`, 'success', 3000)
         if (left) show(`Duplizieren fehlgeschlagen: ${left}`, 'error')
@@ -177,7 +178,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
       onSetThumbnail: (id, picture) => void setThumbnail(id, picture),
       ...(canMove && { onMoveToFolder: (id) => setMoving(chosenWith(id)) }),
     }
-  }, [open, deleteIds, rename, duplicate, setThumbnail, show, showWork, tell, dismiss, canMove, getById])
+  }, [open, deleteIds, rename, duplicate, setThumbnail, show, canMove, getById])
 
   useHomeKeys(visible, {
     clear: () => setSelection([]),

@@ -41,11 +41,6 @@ export function useHomeToasts(isVisible: RefObject<boolean>) {
       },
       showUndo: (message: string, onUndo: () => void, duration = 10_000) =>
         add({ message, type: 'undo', action: { label: 'Rückgängig', run: onUndo } }, duration),
-      /** Stays until it is dismissed; `tell` changes its words. */
-      showWork: (message: string, onStop: () => void) =>
-        add({ message, type: 'info', action: { label: 'Abbrechen', run: onStop } }, 0),
-      tell: (id: string, message: string) =>
-        setToasts((list) => list.map((toast) => (toast.id === id ? { ...toast, message } : toast))),
     }
   }, [isVisible])
   return { toasts, ...actions }

@@ -3,15 +3,18 @@ import { clip, layout, project, track } from '@/common/editing/testing'
 import { withOpen } from '@/common/project'
 import { loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { globalToast } from '@/ui/shell/toast'
 import { removeFlashes } from './removeFlashes'
 
-const told = vi.hoisted(() => [] as string[])
-const work = vi.hoisted(() => ({ stop: () => {} }))
-vi.mock('@/ui/shell/toast', () => {
-  const tell = (text: string) => void told.push(text)
-  const info = (text: string, _?: number, action?: { run(): void }) =>
-    action ? void (work.stop = action.run) : tell(text)
-  return { globalToast: { error: tell, info, success: tell } }
+const told: string[] = []
+const work = { stop: () => {} }
+const tell = (text: string) => void told.push(text)
+for (const kind of ['error', 'success'] as const)
+  vi.spyOn(globalToast, kind).mockImplementation(tell as never)
+vi.spyOn(globalToast, 'info').mockImplementation((text, _, action) => {
+  if (action) work.stop = action.run
+  else tell(text)
+  return undefined
 })
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
 afterEach(() => void vi.useRealTimers().unstubAllGlobals())

@@ -10,8 +10,7 @@ import { inWords } from '@/common/reasons'
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { currentProject, followProject } from '@/making/world/projects'
-import { tellWork } from '@/ui/editor/kit'
-import { globalToast } from '@/ui/shell/toast'
+import { globalToast, tellWork } from '@/ui/shell/toast'
 
 const LABEL = 'Blitzer entfernt'
 

@@ -3,7 +3,6 @@ import { currentProject } from '@/making/world/projects'
 import { stopLastingWork, useLastingWork, useStoreSelector } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
 import { Modal, WorkProgress } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
 
 const work = createStore<{ title: string; percent: number; cancel(): void } | null>(null)
 
@@ -26,16 +25,7 @@ export async function whileNothingIsEdited<T>(
   }
 }
 
-/** Says how far work is that goes on beside all else, with the way to stop it. */
-export function tellWork(words: string, stop: () => void) {
-  const shown = globalToast.info(words, 0, { label: 'Abbrechen', run: stop })
-  return {
-    onProgress: (percent: number) => shown?.say(`${words} ${Math.round(percent)} %`),
-    close: () => shown?.close(),
-  }
-}
-
-/** The same beside what began it, on whichever clip it lies. */
+/** Says how far work is beside what began it, on whichever clip it lies. */
 export function LastingWork({ name, text }: { name: string; text: string }) {
   const percent = useLastingWork(name)
   if (percent === null) return null

@@ -21,6 +21,15 @@ export const globalToast = {
     showToast(message, 'info', duration, action),
 }
 
+/** Says how far work is that goes on beside all else, with the way to stop it. */
+export function tellWork(words: string, stop: () => void) {
+  const shown = globalToast.info(words, 0, { label: 'Abbrechen', run: stop })
+  return {
+    onProgress: (percent: number) => shown?.say(`${words} ${Math.round(percent)} %`),
+    close: () => shown?.close(),
+  }
+}
+
 /** What this computer was asked for is seen outside of the page; what it can't do is told here. */
 export async function tellRefusal(asked?: Promise<HandlerResult>) {
   const answer = await asked

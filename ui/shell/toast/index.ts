@@ -1,2 +1,2 @@
-export { copyAndTell, globalToast, tellRefusal } from './globalToast'
+export { copyAndTell, globalToast, tellRefusal, tellWork } from './globalToast'
 export { injectToastStyles, showToast } from './showToast'

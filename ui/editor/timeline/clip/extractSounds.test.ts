@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
 import { openEditor } from '@/making/world/projects/testing'
+import { globalToast } from '@/ui/shell/toast'
 import { extractSounds } from './extractSounds'
 
-const toast = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn() }))
-vi.mock('@/ui/shell/toast', () => ({ globalToast: toast }))
+const toast = { info: vi.spyOn(globalToast, 'info'), error: vi.spyOn(globalToast, 'error') }
 
 const game = {
   id: 'game',
@@ -63,7 +63,7 @@ test('writing the sounds of a long recording can be given up, which is no failur
   })
   const working = extractSounds({ ...history, view: { get: () => ({}) } } as never, [film])
   await vi.waitFor(() => expect(toast.info).toHaveBeenCalled())
-  toast.info.mock.lastCall![2].run()
+  toast.info.mock.lastCall![2]!.run()
   await working
   expect(toast.error).not.toHaveBeenCalled()
   expect(history.getState().tracks).toBe(before)

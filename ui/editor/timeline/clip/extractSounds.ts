@@ -4,10 +4,9 @@ import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { tellWork } from '@/ui/editor/kit'
 import { importRender, note } from '@/ui/editor/media'
 import { type EditorContextValue, lastingWork, stopLastingWork, workOn } from '@/ui/editor/state'
-import { globalToast } from '@/ui/shell/toast'
+import { globalToast, tellWork } from '@/ui/shell/toast'
 
 const workFor = ({ id }: MediaItem) => `sounds|${id}`
 
