@@ -1,8 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
-import { inWords } from '@/common/reasons'
 import { useEditor } from '@/ui/editor/state'
 import { SmallButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
 import { tellChanged } from './changed'
 
 /** Before a film leaves with graphics that have been changed since. */
@@ -15,15 +13,10 @@ export function ChangedBanner() {
   )
   useEffect(() => void look(), [look])
   if (!changed) return null
-  const refresh = () =>
-    changed
-      .refresh()
-      .catch((error) => globalToast.error(`Grafik: ${inWords(error)}`))
-      .then(look)
   return (
     <div className="flex items-center gap-3 rounded-lg border border-warning/40 p-3">
       <p className="flex-1 text-xs">{changed.message}</p>
-      <SmallButton onClick={() => void refresh()}>Neu laden</SmallButton>
+      <SmallButton onClick={() => void changed.refresh().then(look)}>Neu laden</SmallButton>
     </div>
   )
 }

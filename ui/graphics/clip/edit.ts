@@ -28,6 +28,7 @@ import { currentProject, loadSavedGraphic, uniqueName, withOwnPictures } from '@
 import { chosenWith } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
+import { globalToast } from '@/ui/shell/toast'
 import { firstComp } from '../firstComp'
 import { findGraphicProject, type GraphicPlace } from './project'
 
@@ -130,21 +131,17 @@ async function refreshGraphic(editor: EditorContextValue, clip: GraphicClip, par
   changeUses(editor, clip, refreshed, { label: 'Grafik neu geladen', partOf })
 }
 
-/** Has clips, and wherever else the film uses them, show their graphics as they were saved last. */
+/** Has clips, and wherever else the film uses them, show their graphics as they were saved last; tells of those that can't. */
 export async function refreshEach(editor: EditorContextValue, clips: readonly GraphicClip[]): Promise<void> {
   const step = generateId('graphics')
   const { left } = await doEach(clips, (clip) => refreshGraphic(editor, clip, step))
-  if (left) throw new Error(left)
+  if (left) globalToast.error(`Grafik: ${left}`)
 }
 
 /** The same for each graphic that is chosen with one. */
 export function refreshGraphics(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
   const chosen = chosenWith(editor.getState(), clip, ({ type }) => type === GRAPHIC_CLIP_TYPE)
-  const graphics = chosen.map((one) => one.clip as GraphicClip)
-  const isFirst = (one: GraphicClip, at: number) =>
-    !graphics.slice(0, at).some((other) => showSame(other, one))
-  return refreshEach(
-    editor,
-    graphics.filter((one, at) => one.graphicProjectPath && isFirst(one, at)),
-  )
+  const graphics = chosen.map((one) => one.clip as GraphicClip).filter((one) => one.graphicProjectPath)
+  const isFirst = (one: GraphicClip, at: number) => graphics.findIndex((other) => showSame(other, one)) === at
+  return refreshEach(editor, graphics.filter(isFirst))
 }

@@ -22,8 +22,7 @@ async function tellOnce(editor: EditorContextValue, signal: AbortSignal) {
   const { tellChanged } = await import('./changed')
   const changed = await tellChanged(editor)
   if (!changed || signal.aborted) return
-  const run = () => void changed.refresh().catch((error) => globalToast.error(`Grafik: ${inWords(error)}`))
-  globalToast.info(changed.message, 15_000, { label: 'Neu laden', run, until: signal })
+  globalToast.info(changed.message, 15_000, { label: 'Neu laden', run: changed.refresh, until: signal })
 }
 
 const run = (name: 'editGraphic' | 'refreshGraphics', editor: EditorContextValue, clip: GraphicClip) =>

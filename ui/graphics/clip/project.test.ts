@@ -38,7 +38,7 @@ test.each([
 test.each([
   [['g', 'h', 'i'], ''],
   // Its project is in the trash.
-  [['g', 'i'], '„h“ wurde ausgelassen: Das Projekt dieser Grafik gibt es nicht mehr.'],
+  [['g', 'i'], 'Grafik: „h“ wurde ausgelassen: Das Projekt dieser Grafik gibt es nicht mehr.'],
 ])(
   'graphics that are chosen together are loaded anew in one step, wherever the film uses them: %s',
   async (there, left) => {
@@ -62,14 +62,9 @@ test.each([
       fs: { exists: async () => ({ success: true, exists: false }) },
     })
     const history = createEditorHistory(film([track('t', uses)], { selectedClipIds: ['0', '1', '2', '3'] }))
-    const told = await refreshGraphics(
-      history as unknown as EditorContextValue,
-      uses[0]! as GraphicClip,
-    ).then(
-      () => '',
-      ({ message }) => message,
-    )
-    expect(told).toBe(left)
+    const told = vi.spyOn(globalToast, 'error').mockReset()
+    await refreshGraphics(history as unknown as EditorContextValue, uses[0]! as GraphicClip)
+    expect(told.mock.calls.join()).toBe(left)
     const isOld = (clip: unknown) => JSON.stringify(clip).includes('Anna')
     const old = () => history.getState().tracks[0]!.clips.filter(isOld)
     expect(old()).toHaveLength(left ? 1 : 0)
