@@ -1,5 +1,5 @@
 import { thousandths } from '@/common/basics'
-import { actionWith, type EditorAction, isHeld, isNoiseOf } from '@/common/editing'
+import { actionWith, type EditorAction, isHeld } from '@/common/editing'
 import {
   clipEnd,
   clipIs,
@@ -148,15 +148,6 @@ export function lookAtFilm(
     look.actions.push(longer(last, main, voiceEnd, { mayGrow, medium }))
     look.notes.push(`„${last.title}“ steht ${seconds(voiceEnd - end)} s länger, bis der Sprecher fertig ist`)
     end = voiceEnd
-  }
-  for (const clip of main.clips) {
-    const isAlone = !main.clips.some(
-      (other) => other !== clip && Math.abs(clipEnd(other) - clip.start) < TINY_S,
-    )
-    if (!clip.transitionIn || !isAlone) continue
-    look.actions.push(actionWith('ADD_TRANSITION', { clipBId: clip.id, transition: null }))
-    const noises = others.filter((other) => isNoiseOf(other.clip, clip) && isOfRun(other.clip))
-    for (const { clip: noise } of noises) look.actions.push(ending(noise, 0))
   }
   const cutEnd = endOfCut(state)
   const moves: { clipId: string; newStart: number }[] = []

@@ -330,8 +330,9 @@ export function transitionIn(text: string) {
   return TRANSITION_CATALOGUE.find(({ id }) => id === (called ?? found?.id))
 }
 
-/** The last picture does that at the end of the film. */
+/** The last picture does that at the end of the film, the first one at its beginning. */
 const FADE_OUT = /(?:aus|ab)blend|fade[\s-]?out/iu
+const FADE_IN = /(?:ein|auf)blend|fade[\s-]?in|(?:von|aus|from)\s(?:\p{L}+\s)?(?:schwarz|black)/iu
 
 /** From the clip before it. */
 export function transitionLine({ names, rest: whole }: PlanLine, draft: Draft): Effect {
@@ -347,21 +348,21 @@ export function transitionLine({ names, rest: whole }: PlanLine, draft: Draft): 
   const left = time ? undefined : /(?<!\p{L})\p{L}+ (?:sek|sec)\p{L}*|\d*½/iu.exec(rest)?.[0]
   const isLast = sides.length === 1 && track.clips.every(({ start }) => start <= clip.start)
   const isEnd = isLast && FADE_OUT.test(rest)
-  const said = isEnd ? rest.replace(/ausblend/i, 'fade') : rest
+  const said = rest.replace(isEnd ? /ausblend/i : /(?:ein|auf)blend/i, 'fade')
   const entry = transitionIn(time ? said.replace(time, ' ') : said)
   if (!entry) throw unreadable()
-  const before = track.clips.find((other) => Math.abs(clipEnd(other) - clip.start) < NEIGHBOURS_S)
-  if (!isEnd && (!before || before === clip)) throw new Unfit('vor dem Clip steht keiner')
-  const [first, second] = isEnd ? [clip, null] : [open({ clip: before!, track }).clip, clip]
+  const before = track.clips.find((one) => one !== clip && Math.abs(clipEnd(one) - clip.start) < NEIGHBOURS_S)
+  if (!isEnd && !before && !FADE_IN.test(rest)) throw new Unfit('vor dem Clip steht keiner')
+  const [first, second] = isEnd ? [clip, null] : [before && open({ clip: before, track }).clip, clip]
   // Each side of the cut plays its half.
-  const wanted = time ? secondsIn(time) / (second ? 2 : 1) : 0
-  const duration = Math.min(wanted, first.duration, clip.duration)
+  const wanted = time ? secondsIn(time) / (first && second ? 2 : 1) : 0
+  const duration = Math.min(wanted, first?.duration ?? wanted, clip.duration)
   const transition = { ...newTransition(entry), ...(duration > 0 && { duration }) }
   const { sfx } = transition
   return {
     actions: [
       ...(isEnd ? [] : withoutNoise(draft, clip)),
-      actionWith('ADD_TRANSITION', { clipAId: first.id, clipBId: second?.id ?? null, transition }),
+      actionWith('ADD_TRANSITION', { clipAId: first?.id ?? null, clipBId: second?.id ?? null, transition }),
     ],
     ...(left && { left }),
     ...(sfx && { requests: { sfxRequests: [{ sfx: sfx.id, gainDb: sfx.gainDb, clipId: clip.id }] } }),

@@ -263,8 +263,13 @@ test.each([
 
 test.each([
   ['[old]: Ausblenden, 2 s', { clipAId: 'old', clipBId: null, transition: { type: 'fade', duration: 2 } }],
+  [
+    '[Eigener]: Einblenden, 2 s',
+    { clipAId: null, clipBId: 'own', transition: { type: 'fade', duration: 2 } },
+  ],
+  ['[Eigener]: aus dem Schwarz', { clipAId: null, clipBId: 'own', transition: { type: 'dip-black' } }],
   ['[Eigener → old]: Abblende, 2 s', { clipAId: 'own', clipBId: 'old', transition: { duration: 1 } }],
-])('the last picture fades out at the end of the film, unless a cut is named: %s', (line, payload) =>
+])('the first picture fades in, the last one out, unless a cut is named: %s', (line, payload) =>
   expect(lower(`Übergang ${line}`).actions).toMatchObject([{ payload }]),
 )
 

@@ -1,5 +1,5 @@
 import { hundredths as rounded, tenths } from '@/common/basics'
-import { type EditorAction, withoutRunMarks } from '@/common/editing'
+import { type EditorAction, withoutLooseEnds, withoutRunMarks } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import type { OwnClip } from '@/common/plan'
 import {
@@ -142,7 +142,7 @@ export async function carriedOut(before: EditorState, wave: Wave) {
   const change = async (actionsFor: (now: EditorState) => readonly EditorAction[]) => {
     const actions = marked(listed(state, actionsFor(state)), runId, state)
     done.changes.push(...actions)
-    state = reduced(state, actions)
+    state = withoutLooseEnds(state, reduced(state, actions))
     return state
   }
   const { actions, lowering } = buildFilm(state, prepared, {

@@ -449,6 +449,21 @@ test('a clip that stays and is the first now has no transition and no whoosh', a
   expect(shown(state).join()).not.toContain('Whoosh')
 })
 
+test.each([
+  ['music', ['Musik: "jazz"']],
+  ['a new cut of the same shots', CUT],
+])('how somebody has their film begin stays with %s', async (_, plan) => {
+  const transition = { type: 'dip-black', duration: 1 }
+  const [{ id: clipBId }] = mainOf(plain).clips as [TimelineClip]
+  const before = byHand(plain, actionWith('ADD_TRANSITION', { clipBId, transition }))
+  const { state } = await carriedOut(before, { plan, runId: 'r2' })
+  expect(mainOf(state).clips.map(({ transitionIn }) => transitionIn?.type)).toEqual([
+    'dip-black',
+    undefined,
+    undefined,
+  ])
+})
+
 test('captions that the user has put elsewhere are not written a second time', async () => {
   const before = renamed(first, 'Untertitel', { name: 'Texte' })
   const { state } = await carriedOut(before, { plan: soul, captions: { words_per_line: 3 } })

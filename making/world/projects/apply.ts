@@ -5,7 +5,9 @@ import {
   ofRun,
   syncedReducer,
   textAbovePlates,
+  withoutLooseEnds,
   withoutRunMarks,
+  withSameTracks,
   withWholeScenes,
 } from '@/common/editing'
 import { type EditorState, timelineStateOf } from '@/common/project'
@@ -46,7 +48,8 @@ export function applyActionsToProjectOnDisk(change: ProjectChange): Promise<Edit
     const wanted = actionsFor(state)
     if (!wanted) return state
     const edited = wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state)
-    const reduced = textAbovePlates(withWholeScenes(state, edited, wanted))
+    const settled = withSameTracks(state, withoutLooseEnds(state, edited))
+    const reduced = textAbovePlates(withWholeScenes(state, settled, wanted))
     const changed = options.by === 'run' ? reduced : withoutRunMarks(state, reduced, wanted)
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)

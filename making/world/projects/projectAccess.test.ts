@@ -164,6 +164,18 @@ test('nested compositions, the size of a new project and its newer name survive 
   expect(fresh.file()).toMatchObject({ fps: 25, canvasSettings: { width: 1080, height: 1920 } })
 })
 
+test('a clip begins hard once the one before it is deleted in a closed project', async () => {
+  const fade = { type: 'crossfade', duration: 0.5 }
+  const clips = [clip('a', 0, 4, { transitionOut: fade }), clip('b', 4, 4, { transitionIn: fade })]
+  const disk = projectInMemory(path, project([track('v', clips)]))
+  const actions: EditorAction[] = [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }]
+  await applyActionsToProjectOnDisk({ projectPath: path, actions, api: disk.api })
+  const { state } = await loadProjectState(path, disk.api)
+  expect(state.tracks[0]!.clips.map(({ id, transitionIn = null }) => [id, transitionIn])).toEqual([
+    ['b', null],
+  ])
+})
+
 test('texts come in front of a plate, and a refused save is told', async () => {
   const plate = track('plate', [{ ...clip('p', 0, 4), type: 'solid' }])
   const texts = (id: string) => ({ ...track(id, []), type: 'text' as const })
