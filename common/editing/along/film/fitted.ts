@@ -36,7 +36,7 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   let last = first
   const isNext = (at: number) => {
     const [before, next] = [row[at - 1]!, row[at]!]
-    const end = before.place(before.to) + (before.still ?? 0)
+    const end = before.place(before.to) + (before.still || 0)
     return isSameTime(end, next.place(next.from)) && before.from < next.from
   }
   while (first > 0 && isNext(first)) first--

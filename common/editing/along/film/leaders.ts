@@ -40,7 +40,7 @@ interface Stretch {
   from: number
   to: number
   /** For how long its last picture stands still then. */
-  still?: number
+  still?: number | false
   place(time: number): number
 }
 
@@ -63,14 +63,12 @@ export function leaderOf(old: TimelineClip, parts: readonly TimelineClip[], isWh
   }
   const left = parts.map((now, i) => {
     const shown = turnsOf(now).map(wayTo(now, old))
-    const place = wayTo(old, now)
-    const end = isWhole && i === parts.length - 1 ? to : Math.min(to, Math.max(...shown))
     return {
       now,
       from: isWhole && i === 0 ? from : Math.max(from, Math.min(...shown)),
-      to: end,
-      still: now.isFreezeFrame ? clipEnd(now) - place(end) : 0,
-      place,
+      to: isWhole && i === parts.length - 1 ? to : Math.min(to, Math.max(...shown)),
+      still: now.isFreezeFrame && Math.max(0, now.duration - old.duration),
+      place: wayTo(old, now),
     }
   })
   return { from, to, left }
