@@ -1,11 +1,6 @@
 import { inWords } from '@/common/reasons'
 import { untilAborted } from './abort'
 
-interface Each {
-  signal?: AbortSignal
-  report?: (percent: number, name: string) => void
-}
-
 /** Hundreds can fail alike, as on a full disk: three are told of, and the others counted. */
 export function fewOf(sentences: readonly string[]): string {
   const more = sentences.length - 3
@@ -16,7 +11,7 @@ export function fewOf(sentences: readonly string[]): string {
 export async function doEach<Item extends { title?: string | null; name?: string | null }>(
   items: readonly Item[],
   work: (item: Item, index: number) => Promise<unknown>,
-  { signal, report }: Each = {},
+  { signal, report }: { signal?: AbortSignal; report?(percent: number, name: string): void } = {},
 ) {
   let done = 0
   const left: string[] = []

@@ -22,15 +22,14 @@ export const largestFileIn = (folder: string): Promise<number> =>
     () => Number.POSITIVE_INFINITY,
   )
 
-export const NO_ROOM = 'Auf dem Datenträger ist zu wenig Platz. (ENOSPC)'
-
 export class NoRoomError extends Error {}
 
 /** Refuses at once what a folder's volume can't take: writing would go on for minutes, up to the last byte that others need. */
 export async function expectRoom(folder: string, file: string, bytes: number, leftFree = 0): Promise<void> {
   if (bytes > (await largestFileIn(folder))) throw new NoRoomError(`${SYSTEM_REASONS.EFBIG!(file)} (EFBIG)`)
   const free = await freeBytes(folder)
-  if (free !== null && free < bytes + leftFree) throw new NoRoomError(NO_ROOM)
+  if (free !== null && free < bytes + leftFree)
+    throw new NoRoomError('Auf dem Datenträger ist zu wenig Platz. (ENOSPC)')
 }
 
 /** Has a copy share its file's bytes until one changes. Where the file system can't, there is room to write them. */

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { extract } from 'tar-stream'
-import { ensureFolder, expectRoom, freeBytes, messageOf, NO_ROOM, NoRoomError, openFile } from '@/host/ground'
+import { ensureFolder, expectRoom, freeBytes, messageOf, NoRoomError, openFile } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 import { NoProjectError } from './staged'
 
@@ -56,7 +56,7 @@ async function requireRoomForAll(archive: string, folder: string): Promise<void>
   const reading = pipeline((await openFile(archive)).createReadStream(), createGunzip(), count)
   // What is damaged further on is left to that program.
   await reading.catch(() => {})
-  if (bytes > free) throw new NoRoomError(NO_ROOM)
+  await expectRoom(folder, archive, 0, bytes)
 }
 
 function systemTar(): string {
