@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, testFolder } from './helpers'
+import { ffmpeg, pressKeys, testFolder } from './helpers'
 
 let app: RunningApp
 const media = testFolder('window')
@@ -180,7 +180,7 @@ test('pages may share memory with their workers', async () => {
 test('files are chosen in a dialog above the page, by keyboard alone', async () => {
   const folder = join(media, 'wahl')
   mkdirSync(folder, { recursive: true })
-  for (const name of ['a.mp4', 'b.mp4', 'c.txt']) writeFileSync(join(folder, name), '')
+  for (const name of ['a.mp4', 'b.mp4', 'c.txt', 'd.mp4']) writeFileSync(join(folder, name), '')
   const ask = (kind: 'openFile' | 'saveFile', properties: 'multiSelections'[] = []) =>
     app.page.evaluate(
       (defaultPath, which, properties) => {
@@ -211,7 +211,18 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
   await app.page.keyboard.up('Control')
   await app.page.keyboard.press('Enter')
   expect(await several, 'after a way by mouse too').toEqual(
-    ['a.mp4', 'b.mp4'].map((name) => join(folder, name)),
+    ['a.mp4', 'b.mp4', 'd.mp4'].map((name) => join(folder, name)),
+  )
+
+  const sorted = ask('openFile', ['multiSelections'])
+  const list = await shown('[role=listbox]:focus [role=option]')
+  await app.page.keyboard.press('b')
+  for (const _ of [1, 2]) await list.click('::-p-xpath(//button[starts-with(., "Größe")])')
+  await list.focus('[role=listbox]')
+  await pressKeys(app.page, 'Shift+ArrowDown')
+  await app.page.keyboard.press('Enter')
+  expect(await sorted, 'from what was chosen, wherever it lies now').toEqual(
+    ['b.mp4', 'a.mp4'].map((name) => join(folder, name)),
   )
 
   const saved = ask('saveFile')

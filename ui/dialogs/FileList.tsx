@@ -40,7 +40,7 @@ export function FileList(props: Props) {
   const box = useRef<HTMLDivElement>(null)
   const [scroll, setScroll] = useState({ top: 0, height: 600 })
   const [active, setActive] = useState(0)
-  const anchor = useRef(0)
+  const anchor = useRef('')
   const typed = useRef({ text: '', at: 0 })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another folder starts at its top
@@ -48,7 +48,6 @@ export function FileList(props: Props) {
     box.current?.scrollTo(0, 0)
     if (document.activeElement === document.body) box.current?.focus()
     setActive(0)
-    anchor.current = 0
   }, [entries])
   useEffect(() => {
     const element = box.current!
@@ -66,7 +65,7 @@ export function FileList(props: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another selection is worth a move
   useEffect(() => {
     const index = selected.size === 1 ? entries.findIndex(({ name }) => selected.has(name)) : -1
-    if (index >= 0 && index !== active) reveal(index)
+    if (index >= 0) reveal(index)
   }, [selected, entries])
 
   const choose = (index: number, { extend = false, toggle = false } = {}) => {
@@ -74,10 +73,11 @@ export function FileList(props: Props) {
     if (!entry) return
     reveal(index)
     if (multiple && extend) {
-      const [from, to] = [Math.min(anchor.current, index), Math.max(anchor.current, index)]
+      const start = selected.size && entries.findIndex(({ name }) => name === anchor.current)
+      const [from, to] = [Math.max(0, Math.min(start, index)), Math.max(start, index)]
       return onSelect(new Set(entries.slice(from, to + 1).map(({ name }) => name)))
     }
-    anchor.current = index
+    anchor.current = entry.name
     if (!multiple || !toggle) return onSelect(new Set([entry.name]))
     onSelect(toggled(selected, entry.name))
   }
