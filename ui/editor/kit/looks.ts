@@ -75,8 +75,10 @@ function withLook(
     if (list || keyframes[name]) keyframes[name] = list ?? []
   }
   const laid = { ...clip, props, keyframes }
-  const old = { ...laid, props: look.words ? { ...without(props, WORDS), ...look.words } : props }
-  if (isTitle) return { ...laid, props: { ...props, ...laidOutAnew(old, laid, frame, measure) } }
+  if (isTitle && look.words && !isSame(look.words, pick(props, WORDS))) {
+    const old = { ...laid, props: { ...without(props, WORDS), ...look.words } }
+    return { ...laid, props: { ...props, ...laidOutAnew(old, laid, frame, measure) } }
+  }
   return look.fit ? { ...laid, props: { ...props, ...fittedPlace(laid, medium, frame, look.fit) } } : laid
 }
 

@@ -27,17 +27,22 @@ export function titleBlocks(
   const titles = tracks.flatMap(({ clips }) =>
     clips.filter((clip) => clip.type === 'text' && isInFrame(clip) && !parentIdOf(clip)),
   )
-  const lines = titles.map(lineOf).filter(({ height }) => height > 0)
+  const lines = titles
+    .map(lineOf)
+    .filter(({ height }) => height > 0)
+    .toSorted((one, other) => one.clip.start - other.clip.start)
   const isBeside = (one: Line, other: Line) =>
     one.clip.start < clipEnd(other.clip) &&
-    other.clip.start < clipEnd(one.clip) &&
     2 * Math.abs(one.x - other.x) < one.width + other.width &&
     Math.abs(one.y - other.y) - (one.height + other.height) / 2 < GAP * Math.min(one.height, other.height)
   const left = new Set(lines)
   const blocks = lines.map((line) => {
     const block = left.delete(line) ? [line] : []
     for (const one of block)
-      for (const other of left) if (isBeside(one, other) && left.delete(other)) block.push(other)
+      for (const other of left) {
+        if (other.clip.start >= clipEnd(one.clip)) break
+        if (isBeside(one, other) && left.delete(other)) block.push(other)
+      }
     return block
   })
   const insideOf = ({ clip }: Line) => titleInside(clip, format)
