@@ -8,6 +8,7 @@ import { EditorContext, PlayheadContext } from '@/ui/editor/state'
 import { collectTimelineFonts, ensureFontsReady } from '@/ui/shell/fonts'
 import { cx } from '@/ui/shell/kit'
 import { stillEditor } from './editor'
+import { PassLook } from './PassLook'
 import { createPaper } from './paper'
 import { createRecipes } from './recipes'
 
@@ -115,6 +116,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
   }, [meta, payload])
 
   const { width, height } = meta
+  const { renderPass, tracks } = payload
   return (
     <EditorContext value={editor}>
       <PlayheadContext value={editor.playhead}>
@@ -127,10 +129,10 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
         >
           <PreviewPanel
             exportMode
-            drawsApart={Boolean(payload.renderPass)}
+            drawsApart={Boolean(renderPass)}
             playing={false}
             currentTime={time}
-            tracks={payload.tracks}
+            tracks={tracks}
             media={payload.media as MediaItem[]}
             fps={payload.editorState.fps || meta.fps}
             canvasSettings={payload.canvasSettings}
@@ -138,6 +140,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
             readSound={readSound}
           />
         </div>
+        {renderPass && <PassLook pass={renderPass} tracks={tracks} time={time} />}
         <div
           ref={mark}
           className="fixed inset-x-0 bg-black"

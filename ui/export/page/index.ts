@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { PASS_GROUNDS } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
-import { showPass, withShapes } from './passes'
+import { withShapes } from './passes'
 import { TimelineRenderApp } from './TimelineRenderApp'
 
 declare global {
@@ -56,10 +56,7 @@ function withOpenOne(payload: ExportTimelinePayload): ExportTimelinePayload {
 
 function asWanted(payload: ExportTimelinePayload): ExportTimelinePayload {
   const { renderPass } = payload
-  if (renderPass) {
-    showPass(renderPass, payload.tracks)
-    return onGround(withShapes(payload), PASS_GROUNDS[renderPass])
-  }
+  if (renderPass) return onGround(withShapes(payload), PASS_GROUNDS[renderPass])
   return payload.transparent ? withoutGround(payload) : payload
 }
 
