@@ -350,6 +350,15 @@ test('a track that the mixer has switched off, or another one alone is heard, is
   expect(states({ a1: { solo: true } })).toEqual(['t1 mute', 'a1', 'a2 mute'])
 })
 
+test('music on a submix is a sound for other programs, too', () => {
+  const song = clip('Lied', 0, 4, { type: 'audio', mediaId: 'wind' })
+  const tracks = tracksInFilm([...projectOf().tracks, track('Submix 1', 'submix', [song])], {})
+  const project = { ...projectOf(), tracks }
+  expect(JSON.stringify(exportOTIO(project))).toMatch(/"name":"Submix 1","kind":"Audio"/)
+  expect(exportFCPXML(project)).toMatch(/<asset-clip [^>]*name="Lied"/)
+  expect(exportOMF(project)).toContain('Submix 1')
+})
+
 test('pieces of a clip that was cut with a time remap name their own part of the source', () => {
   const remapped = (id: string, start: number, length: number, head: number, turns: number[][]) => {
     const keyframes = turns.map(([time, value]) => ({ time: time! - head, value: value! }))

@@ -1,7 +1,7 @@
 import { anyTrackSolo, clipCarriesAudio, gainThrough, isTrackAudible } from '@/common/audio'
 import { numberOr } from '@/common/basics'
 import { pieceOf } from '@/common/editing/ops/cut'
-import type { TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
+import { holdsSounds, type TimelineClip, type TimelineTrack, type TrackControls } from '@/common/project'
 import { isSilent } from './level'
 import { type InterchangeProject, shownClips } from './source'
 
@@ -39,6 +39,8 @@ export function tracksInFilm(tracks: readonly TimelineTrack[], controls: TrackCo
     const gain = gainThrough(track, tracks, controls)
     return {
       ...track,
+      // Other programs know one kind of sound track.
+      type: holdsSounds(track) ? 'audio' : track.type,
       clips: gain === 1 ? track.clips : track.clips.map((clip) => atLevel(clip, gain)),
       muted: track.hidden || !isTrackAudible(track, tracks, controls, someSolo),
     }
