@@ -19,7 +19,7 @@ export async function setUpCloudinary(): Promise<void> {
       confirmLabel: 'Weiter',
       text: 'Cloudinary verkleinert Videos und zieht Vorschaubilder heraus. Beide Angaben stehen dort in den Einstellungen.',
     })
-    if (!text?.trim()) return
+    if (!text?.trim()) throw new DOMException('cancelled', 'AbortError')
     localStorage.setItem(`videoeditor_cloudinary_${key}`, text.trim())
   }
 }

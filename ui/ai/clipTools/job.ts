@@ -1,7 +1,7 @@
 import { compositionOf, compositionWith, leftFilm, type OpenProject } from '@/common/editing'
 import { createStore } from '@/common/store'
 import { currentProject, followProject } from '@/making/world/projects'
-import { explainFailure } from '@/making/world/services'
+import { explainFailure, isCancelled } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
@@ -102,7 +102,7 @@ export async function run<Result>(
     change(tool, { status: 'done', result, progress: 100, phase: '' })
     return result
   } catch (error) {
-    if (!(error instanceof JobCancelled) && !signal.aborted) {
+    if (!isCancelled(error) && !signal.aborted) {
       console.error('[AI job]', error)
       globalToast.error(explainFailure(error))
     }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ServiceError } from '@/making/world/services'
+import { setUpCloudinary } from '@/ui/ai/backends/cloudinarySetup'
 import { globalToast } from '@/ui/shell/toast'
 import type { GenerationResult, RunnerInput } from '../types'
 import { followMovedProject, noteOrder, openOrders } from './orders'
@@ -31,6 +32,7 @@ vi.mock('@/making/world/projects', async (original) => ({
   currentProject: { get: () => stubs.open },
   loadProjectState: async () => ({ state: { projectName: 'Sommer am Meer' } }),
 }))
+vi.mock('@/ui/editor/kit', () => ({ askText: async () => null }))
 
 const stored = new Map<string, string>()
 beforeEach(() => {
@@ -147,6 +149,14 @@ it('what was stopped brings nothing any more', async () => {
   finish(film)
   await job
   expect(stubs.kept).toEqual([])
+})
+
+it('who does not want to set up its service after all is told of no failure', async () => {
+  const told = vi.spyOn(globalToast, 'error')
+  stubs.runner = () => setUpCloudinary().then(() => film)
+  await startJob('thumbnail-tab', 'Boot', input)
+  expect([told.mock.calls, stubs.kept]).toEqual([[], []])
+  expect(generationJobs.get()['thumbnail-tab']).toMatchObject({ running: false, error: null })
 })
 
 it('a paid film whose wait was stopped is fetched when the same is asked for again', async () => {

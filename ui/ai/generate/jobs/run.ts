@@ -4,7 +4,7 @@ import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
 import { currentProject, isSameProject, isStillThere, loadProjectState } from '@/making/world/projects'
 import { initKeyStatus } from '@/making/world/proxy'
-import { explainFailure, isUnderWay } from '@/making/world/services'
+import { explainFailure, isCancelled, isUnderWay } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { runnerForTool } from '../runners'
@@ -100,7 +100,7 @@ async function makeFor(
     if (isKept) void tellArrived(projectPath, title)
     return isKept ? 'over' : 'open'
   } catch (problem) {
-    if (signal.aborted) {
+    if (signal.aborted || isCancelled(problem)) {
       if (!isOrdered()) return 'over'
       globalToast.info(STILL_THERE, 8000)
       return 'stopped'
