@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ServiceError } from '@/making/world/services'
-import { setUpCloudinary } from '@/ui/ai/backends/cloudinarySetup'
+import { setUpCloudinary } from '@/ui/ai/backends'
 import { globalToast } from '@/ui/shell/toast'
 import type { GenerationResult, RunnerInput } from '../types'
 import { followMovedProject, noteOrder, openOrders } from './orders'
@@ -32,7 +32,10 @@ vi.mock('@/making/world/projects', async (original) => ({
   currentProject: { get: () => stubs.open },
   loadProjectState: async () => ({ state: { projectName: 'Sommer am Meer' } }),
 }))
-vi.mock('@/ui/editor/kit', () => ({ askText: async () => null }))
+vi.mock('@/ui/editor/kit', async (original) => ({
+  ...(await original<object>()),
+  askText: async () => null,
+}))
 
 const stored = new Map<string, string>()
 beforeEach(() => {
