@@ -72,28 +72,21 @@ export function mediumTime(clip: TimelineClip, time: number, fps?: number | null
   return begin + end - time - (fps ? 1 / fps : 0)
 }
 
-/**
- * The source position of the frame that a clip shows `time` seconds after its start, the time remap already
- * applied. It stops at the last frame inside the clip's range.
- */
-export function clipFrameTime(clip: TimelineClip, time: number, source?: Source): number {
-  const length = source?.duration || 0
-  const start = clip.inPoint ?? clip.sourceIn ?? 0
-  const wanted = clipTimeToSourceTime(clip, time, length)
-  const last = lastFrameBefore(sourceEnd(clip, length), source?.fps || FALLBACK_RATE)
-  return Math.max(start, Math.min(wanted, last))
-}
-
 /** Times that follow from an edit are rounded to millionths; one a hair behind its cut would let that flash. */
 export const SAME_INSTANT = 1e-6
 
 /** How near to a clip's end its last frame is shown, not the one behind the cut. */
 export const END_TOLERANCE = 0.001
 
-/** The source position of the picture that a clip shows `elapsed` seconds after its start. */
-export const shownFrameTime = (clip: TimelineClip, elapsed: number, source?: Source): number =>
-  clip.freezeSourceTime ??
-  clipFrameTime(clip, timeRemapAt(clip.timeRemap, Math.min(elapsed, clip.duration - END_TOLERANCE)), source)
+/** The source position of the picture that a clip shows `elapsed` seconds after its start: the last one of its range stays. */
+export function shownFrameTime(clip: TimelineClip, elapsed: number, source?: Source): number {
+  if (clip.freezeSourceTime != null) return clip.freezeSourceTime
+  const length = source?.duration || 0
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  const wanted = sourceTimeAt(clip, Math.min(elapsed, clip.duration - END_TOLERANCE), length)
+  const last = lastFrameBefore(sourceEnd(clip, length), source?.fps || FALLBACK_RATE)
+  return Math.max(start, Math.min(wanted, last))
+}
 
 const RATE_STEP = 1 / 60
 

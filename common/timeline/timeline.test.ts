@@ -2,13 +2,13 @@ import { describe, expect, test } from 'vitest'
 import type { Composition, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import {
   type ActiveClip,
-  clipFrameTime,
   comingClips,
   effectClipsAt,
   leftClips,
   mediaFrameRate,
   mediumTime,
   seekTarget,
+  shownFrameTime,
   soundingClipsAt,
   type Timeline,
   timeInside,
@@ -268,8 +268,9 @@ describe('the frame of the source', () => {
 
   test.each([24, 29.97, 30, 50, 59.94, 60])('every seek aims inside its own frame at %s fps', (fps) => {
     const exact = fps % 1 ? (Math.ceil(fps) * 1000) / 1001 : fps
+    const whole = clip('whole', 0, 9999, { outPoint: 9999 })
     for (const frame of [0, 1, 299, 100_001]) {
-      const target = seekTarget(clipFrameTime({ outPoint: 9999 } as TimelineClip, frame / exact), exact)
+      const target = seekTarget(shownFrameTime(whole, frame / exact), exact)
       expect(Math.floor(target * exact)).toBe(frame)
     }
   })

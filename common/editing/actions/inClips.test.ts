@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
 import { clipEnd, type EditorState } from '@/common/project'
-import { clipFrameTime, timeRemapAt, visibleClipsAt } from '@/common/timeline'
+import { shownFrameTime, visibleClipsAt } from '@/common/timeline'
 import { timesAsFast } from '../ops/retime'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, round, run, track } from '../testing'
@@ -266,7 +266,7 @@ describe('everything in a clip stays at its picture', () => {
     const remapped = project([track('v2', [clip('A', 0, 10, { timeRemap })])])
     const shown = (from: EditorState, id: string, time: number) => {
       const found = clipOf(from, id)
-      return clipFrameTime(found, timeRemapAt(found.timeRemap, time - found.start), { fps: 30 })
+      return shownFrameTime(found, time - found.start, { fps: 30 })
     }
     const pieces = run(remapped, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
     expect([shown(pieces, 'A_a', 2), shown(pieces, 'A_b', 6)]).toEqual([1, 3])

@@ -3,13 +3,11 @@ import { hasColorAdjustments } from '@/common/effects'
 import {
   CLIP_KINDS,
   holdsLooks,
-  isRemapped,
   type TimelineClip,
   type TimelineTrack,
   type Transition,
 } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
-import { timeRemapAt } from '@/common/timeline'
+import { sourceTimeAt } from '@/common/timeline'
 import { editCode, MOST_SOUNDS } from './edl'
 import { levelOf } from './level'
 import { isUnmoved, placeOf } from './place'
@@ -24,9 +22,7 @@ const ROUNDING_S = 0.02
 
 /** Whether a clip does more than to play a piece of its source at one pace. */
 function hasDrawnPace(clip: TimelineClip): boolean {
-  const { timeRemap, duration } = clip
-  const shownAt = (part: number) =>
-    clipTimeToSourceTime(clip, isRemapped(clip) ? timeRemapAt(timeRemap, part * duration) : part * duration)
+  const shownAt = (part: number) => sourceTimeAt(clip, part * clip.duration)
   const [first, last] = [shownAt(0), shownAt(1)]
   return [0.37, 0.7].some((part) => Math.abs(first + part * (last - first) - shownAt(part)) > ROUNDING_S)
 }

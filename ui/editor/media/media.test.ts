@@ -12,7 +12,7 @@ import {
   mediaUsageCounts,
   type SmartBin,
 } from '@/common/project'
-import { clipFrameTime, mediumTime } from '@/common/timeline'
+import { mediumTime, shownFrameTime } from '@/common/timeline'
 import { currentProject, loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { type FileImport, registerFeatures } from '@/ui/editor/features'
@@ -476,7 +476,7 @@ describe('a film that is read at another rate', () => {
     const [now] = history.getState().tracks[0]!.clips
     const copy = `${history.getState().media[0]!.path} from 4 to 0`
     expect(now).toMatchObject({ duration: 3.5, reversedMediaPath: copy, inPoint: 0.5 })
-    const pictures = [0, 1, 3].map((time) => mediumTime(now!, clipFrameTime(now!, time)) * 2)
+    const pictures = [0, 1, 3].map((time) => mediumTime(now!, shownFrameTime(now!, time)) * 2)
     expect(pictures).toEqual([7, 5, 1])
   })
 
