@@ -518,11 +518,11 @@ test.each([
   ['Szene.blend', '3D-Modelle als GLB'],
   ['Brief.docx', 'die Datei als MP4, WAV oder PNG'],
 ])('whoever brings in %s is told how to save it', async (name, form) => {
-  const told = vi.spyOn(globalToast, 'warning')
+  const told = vi.spyOn(globalToast, 'error')
   const page = { playhead: { getEditTime: () => 0 }, view: { get: () => ({ currentProjectPath: null }) } }
   const editor = { ...createEditorHistory(project([])), ...page } as unknown as EditorContextValue
   await importSources([{ name, type: '', size: 1, path: `/${name}` }], editor)
-  expect(told).toHaveBeenCalledWith(expect.stringContaining(`Speichere ${form}.`))
+  expect(told).toHaveBeenCalledWith(expect.stringContaining(`Speichere ${form}.`), undefined)
 })
 
 /** An open project that gets media from a card. */
@@ -555,7 +555,7 @@ test('a medium that is deleted while the disk is full goes once there is room', 
   expect(update).toHaveBeenCalledTimes(2)
 })
 
-test('photos that find no room on a full disk are told of once, with their number', async () => {
+test('photos that find no room on a full disk are told of once, with their number, and so is what lies beside them', async () => {
   const told = vi.spyOn(globalToast, 'error').mockClear()
   const full = { success: false, error: 'Der Datenträger ist voll. (ENOSPC)' }
   const opened = openEditor('/p', project([]))
@@ -564,12 +564,19 @@ test('photos that find no room on a full disk are told of once, with their numbe
   const ffmpeg = { missingFrom: async () => ({ success: true, from: null }) }
   vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs, ffmpeg })
   const photo = (nr: number) => ({ name: `${nr}.jpg`, type: '', size: 5, path: `/karte/${nr}.jpg` })
-  await importSources([0, 1, 2, 3, 4, 5].map(photo), editor)
-  expect(opened.history.getState().media).toHaveLength(6)
-  expect(told).toHaveBeenCalledExactlyOnceWith(
-    expect.stringMatching(/^0\.jpg bleibt, wo es ist, .* Der Datenträger ist voll\. .*Ebenso 3 weitere\.$/),
-    0,
+  const beside = (nr: number) => ({ name: `${nr}.xmp`, type: '', size: 5, path: `/karte/${nr}.xmp` })
+  await importSources(
+    [0, 1, 2, 3, 4, 5].flatMap((nr) => [photo(nr), beside(nr)]),
+    editor,
   )
+  expect(opened.history.getState().media).toHaveLength(6)
+  expect(told.mock.calls).toEqual([
+    [expect.stringMatching(/^0\.xmp: Dieses Dateiformat .*Ebenso 3 weitere\.$/), 0],
+    [
+      expect.stringMatching(/^0\.jpg bleibt, wo es ist, .* Der Datenträger ist voll\. .*Ebenso 3 weitere\.$/),
+      0,
+    ],
+  ])
 })
 
 test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {

@@ -43,18 +43,18 @@ const KNOWN_OTHERWISE: [names: RegExp, form: string][] = [
   [/\.(stl|blend|dae|ply|3ds|3mf|usdz?|c4d|max|skp|step|stp)$/i, '3D-Modelle als GLB'],
 ]
 
-function isAccepted({ name, size, path }: ImportSource, kind: ImportKind): boolean {
+function isAccepted({ name, size, path }: ImportSource, kind: ImportKind, unfit: string[]): boolean {
   // Files of the page's memory have only their type to go by; the host goes by the name.
   if (!(kind in IMPORT_SIZE_LIMITS) || (path && !mediaKindOf(name))) {
     const forms = KNOWN_OTHERWISE.flatMap(([names, form]) => (names.test(name) ? [form] : []))
     const wanted = forms.join(', ') || 'die Datei als MP4, WAV oder PNG'
-    globalToast.warning(`${name}: Dieses Dateiformat wird nicht unterstützt. Speichere ${wanted}.`)
+    unfit.push(`${name}: Dieses Dateiformat wird nicht unterstützt. Speichere ${wanted}.`)
     return false
   }
   const sizeClass = importSizeClass(kind, size)
   if (sizeClass === 'rejected') {
     const limit = formatImportSize(IMPORT_SIZE_LIMITS[kind]!.rejected)
-    globalToast.error(
+    unfit.push(
       `${name} ist ${formatImportSize(size)} groß – über dem Limit von ${limit}. Bitte vorab in einem externen Tool herunterskalieren.`,
     )
     console.warn('[MediaInputPanel] Rejecting oversized import:', name, size)
@@ -150,7 +150,7 @@ async function register(
   editor: EditorContextValue,
   source: ImportSource,
   type: MediaKind,
-  troubles: string[],
+  staying: string[],
 ): Promise<MediaItem> {
   const folder = editor.view.get().currentProjectPath
   if (!api || !folder || !source.path) return looseItem(source, type)
@@ -176,7 +176,7 @@ async function register(
   if (reason) throw new Error(reason)
   // Where it is, nobody would see it.
   if (!isShownByPages(source.path)) throw new Error(answer.error)
-  troubles.push(
+  staying.push(
     `${source.name} bleibt, wo es ist, weil es nicht ins Projekt kopiert werden konnte: ${inWords(answer.error)}`,
   )
   return looseItem(source, type)
@@ -287,7 +287,9 @@ async function importAll(
   const project = currentProject.get()
   const folder = editor.view.get().currentProjectPath
   const media = await importByFeatures(sources, editor)
-  const accepted = media.filter((source) => isAccepted(source, importKindOf(source)))
+  // Apart, so that many of one kind hide no other.
+  const [unfit, refused, staying]: [string[], string[], string[]] = [[], [], []]
+  const accepted = media.filter((source) => isAccepted(source, importKindOf(source), unfit))
   const items: MediaItem[] = []
   const known: MediaItem[] = []
   // However many files, one step: hundreds would push the cuts before them out of the history.
@@ -300,16 +302,15 @@ async function importAll(
     onTakenBack: () => takenBack.abort(),
   }
   const started: Promise<MediaItem | null>[] = []
-  const troubles: string[] = []
   const refuse = (name: string) => (error: unknown) => {
     console.error('[MediaInputPanel] Import failed:', name, error)
-    troubles.push(`${name} wurde nicht importiert: ${inWords(error)}`)
+    refused.push(`${name} wurde nicht importiert: ${inWords(error)}`)
     return null
   }
   const start = async (source: ImportSource) => {
     await broughtIn(source)
     const type = importKindOf(source) as MediaKind
-    return register(api, editor, source, type, troubles).catch(refuse(source.name))
+    return register(api, editor, source, type, staying).catch(refuse(source.name))
   }
   for (let index = 0; index < accepted.length; index++) {
     importProgress.set({ done: index, total: accepted.length, folder })
@@ -352,7 +353,8 @@ async function importAll(
     if (api && path && !isPassing) noteImported(item.id, path)
     if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
   }
-  if (troubles.length > 0) globalToast.error(fewOf(troubles), troubles.length > 1 ? 0 : undefined)
+  for (const files of [unfit, refused, staying])
+    if (files.length > 0) globalToast.error(fewOf(files), files.length > 1 ? 0 : undefined)
   showKnown(known, editor, known.length === items.length)
   const unheard = unheardText(items.filter((item) => !known.includes(item)))
   if (unheard) globalToast.warning(unheard)
