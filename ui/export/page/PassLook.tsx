@@ -1,8 +1,8 @@
-import type { ReactElement } from 'react'
+import { type ReactElement, useMemo } from 'react'
 import { clamp } from '@/common/basics'
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
-import { propsAt } from '@/common/keyframes'
-import type { RenderPass, TimelineClip, TimelineTrack } from '@/common/project'
+import type { ExportTimelinePayload, RenderPass } from '@/common/project'
+import { type ActiveClip, exportedTimeline, visibleClipsAt } from '@/common/timeline'
 
 /** Gives every painted pixel of a clip one colour, of shares from -1 to 1. */
 const paint = (colour: readonly number[]) => (
@@ -14,23 +14,21 @@ const radians = (degrees: unknown) => (Number(degrees) * Math.PI) / 180 || 0
 const DEPTH = 1000
 const SHADOW = getEffectDefinition('dropShadow')!
 
-/** What each pass shows in place of a clip, at a time inside it. */
-const LOOKS: Record<Exclude<RenderPass, 'ao'>, (clip: TimelineClip, time: number) => ReactElement> = {
+/** What each pass shows in place of a clip. */
+const LOOKS: Record<Exclude<RenderPass, 'ao'>, (clip: ActiveClip) => ReactElement> = {
   /** Where it looks, on each axis. */
-  normal(clip, time) {
-    const { rotationX, rotationY } = propsAt(clip, time) ?? {}
-    const [a, b] = [radians(rotationX), radians(rotationY)]
+  normal({ props }) {
+    const [a, b] = [radians(props?.rotationX), radians(props?.rotationY)]
     return paint([Math.sin(b) * Math.cos(a), -Math.sin(a), -Math.cos(b) * Math.cos(a)])
   },
-  depth(clip, time) {
-    const { translateZ, posZ } = propsAt(clip, time) ?? {}
-    const near = clamp((Number(translateZ ?? posZ) || 0) / DEPTH, -1, 1)
+  depth({ props }) {
+    const near = clamp((Number(props?.translateZ ?? props?.posZ) || 0) / DEPTH, -1, 1)
     return paint([near, near, near])
   },
   /** Without the clip; nothing where it has none. */
-  shadow({ effectInstances }, time) {
+  shadow({ effectInstances, timelineClipTime }) {
     const shadow = effectInstances?.find((one) => one.effectId === SHADOW.id && one.enabled !== false)
-    const { offsetX, offsetY, blur, opacity } = effectParamsAt(SHADOW, shadow ?? {}, time)
+    const { offsetX, offsetY, blur, opacity } = effectParamsAt(SHADOW, shadow ?? {}, timelineClipTime)
     return (
       <>
         <feOffset in="SourceAlpha" dx={Number(offsetX)} dy={Number(offsetY)} />
@@ -45,16 +43,18 @@ const rule = (which: string, filter: string) =>
   `[data-clip-id${which}]:not([data-clip-id] *) { filter: ${filter} !important; mix-blend-mode: normal !important; }`
 
 /** What a pass shows of a film at a moment. */
-export function PassLook(props: { pass: RenderPass; tracks: readonly TimelineTrack[]; time: number }) {
-  const { pass, tracks, time } = props
-  if (pass === 'ao') return <style>{rule('', 'brightness(0) blur(8px) opacity(0.5)')}</style>
-  const clips = tracks.flatMap(({ clips }) => clips)
+export function PassLook({ payload, time }: { payload: ExportTimelinePayload; time: number }) {
+  const timeline = useMemo(() => exportedTimeline(payload), [payload])
+  const { renderPass } = payload
+  if (!renderPass) return null
+  if (renderPass === 'ao') return <style>{rule('', 'brightness(0) blur(8px) opacity(0.5)')}</style>
+  const clips = visibleClipsAt(timeline, time)
   return (
     <svg aria-hidden className="absolute size-0" colorInterpolationFilters="sRGB">
       <style>{clips.map(({ id }, i) => rule(`="${CSS.escape(id)}"`, `url(#pass-${i})`)).join('\n')}</style>
       {clips.map((clip, i) => (
-        <filter key={clip.id} id={`pass-${i}`} x="-50%" y="-50%" width="200%" height="200%">
-          {LOOKS[pass](clip, time - clip.start)}
+        <filter key={clip.layerKey} id={`pass-${i}`} x="-50%" y="-50%" width="200%" height="200%">
+          {LOOKS[renderPass](clip)}
         </filter>
       ))}
     </svg>

@@ -116,7 +116,6 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
   }, [meta, payload])
 
   const { width, height } = meta
-  const { renderPass, tracks } = payload
   return (
     <EditorContext value={editor}>
       <PlayheadContext value={editor.playhead}>
@@ -129,10 +128,10 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
         >
           <PreviewPanel
             exportMode
-            drawsApart={Boolean(renderPass)}
+            drawsApart={Boolean(payload.renderPass)}
             playing={false}
             currentTime={time}
-            tracks={tracks}
+            tracks={payload.tracks}
             media={payload.media as MediaItem[]}
             fps={payload.editorState.fps || meta.fps}
             canvasSettings={payload.canvasSettings}
@@ -140,7 +139,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
             readSound={readSound}
           />
         </div>
-        {renderPass && <PassLook pass={renderPass} tracks={tracks} time={time} />}
+        <PassLook payload={payload} time={time} />
         <div
           ref={mark}
           className="fixed inset-x-0 bg-black"

@@ -2,15 +2,16 @@ import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { clip, track } from '@/common/editing/testing'
-import type { RenderPass, TimelineClip } from '@/common/project'
+import type { ExportTimelinePayload, RenderPass, TimelineClip } from '@/common/project'
 import { PassLook } from './PassLook'
 
 /** The markup that a pass of a clip brings into the page, a second after the clip's beginning. */
-function pageWith(pass: RenderPass, extra: Partial<TimelineClip>) {
+function pageWith(renderPass: RenderPass, extra: Partial<TimelineClip>) {
   vi.stubGlobal('CSS', { escape: String })
   onTestFinished(() => void vi.unstubAllGlobals())
   const tracks = [track('t', [clip('a', 5, 2, extra)])]
-  return renderToStaticMarkup(createElement(PassLook, { pass, tracks, time: 6 }))
+  const payload = { tracks, media: [], editorState: {}, renderPass } as unknown as ExportTimelinePayload
+  return renderToStaticMarkup(createElement(PassLook, { payload, time: 6 }))
 }
 const keyed = (...values: number[]) => values.map((value, time) => ({ id: `${time}`, time, value }))
 
