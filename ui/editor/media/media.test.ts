@@ -659,6 +659,22 @@ test.each([
   },
 )
 
+test('captions in several languages that are brought in together are taken back together', async () => {
+  const { captionsFeature } = await import('@/ui/editor/captions/feature')
+  registerFeatures([captionsFeature])
+  const opened = openEditor('/p', project([track('v', [clip('a', 0, 4)])]))
+  const editor = bringingIn(opened, {})
+  const sources = ['de', 'en', 'fr'].map((code) => {
+    const name = `Film.${code}.srt`
+    const file = new File([`1\n00:00:01,000 --> 00:00:02,000\nHallo ${code}\n`], name)
+    return { name, type: '', size: file.size, path: '', file }
+  })
+  await importSources(sources, editor)
+  expect(opened.history.getState().tracks).toHaveLength(4)
+  opened.history.undo()
+  expect(opened.history.getState().tracks).toHaveLength(1)
+})
+
 test('a card that is dropped once more while it is brought in comes in once', async () => {
   const opened = openEditor('/p', project([]))
   const { history } = opened

@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import { compositionOf } from '@/common/editing'
 import type { FileOnDisk } from '@/making/world/media'
 import { currentProject, followProject } from '@/making/world/projects'
@@ -31,7 +32,9 @@ export async function importByFeatures(
   // Large files take their time, and another composition or project is looked at meanwhile.
   const followed = open && (await followProject(open.path))
   const film = followed && compositionOf(followed, compositionId)
-  const apply: typeof editor.apply = (actions, options) => film!.apply(actions, { by: 'user', ...options })
+  // However many files, one step.
+  const step = { by: 'user', partOf: generateId('files') } as const
+  const apply: typeof editor.apply = (actions, options) => film!.apply(actions, { ...step, ...options })
   const here = film ? { ...editor, getState: film.state, apply } : editor
   for (const source of sources) {
     const extension = source.name.toLowerCase().split('.').pop()!
