@@ -26,6 +26,13 @@ const film = (end: TimelineClip, ...more: ReturnType<typeof track>[]) =>
     canvasSettings: { width: 1080, height: 1920 } as EditorState['canvasSettings'],
   })
 const clipsOf = (state: EditorState) => state.tracks.flatMap(({ clips }) => clips)
+const marked = (from: EditorState) => ({
+  ...from,
+  tracks: from.tracks.map((one) => ({
+    ...one,
+    clips: one.clips.map((each) => (each.isEnding ? { ...each, ...made } : each)),
+  })),
+})
 
 test.each<[string, TimelineClip, number, number?]>([
   ['where the source goes on with the next shot', last(2, 3), 4.96],
@@ -52,6 +59,18 @@ test.each([
   const shotStarts = async () => ({ success: true, times: [2.5, time] })
   const actions = await endOnOwnShot(state, shotStarts, () => true)
   expect(clipsOf(run(state, ...actions)).find(({ id }) => id === 'last')!.duration).toBeCloseTo(length, 3)
+})
+
+test('a film that fades out does that at the end of its ending, also of the next one', () => {
+  const transitionOut = { type: 'fade', duration: 1 }
+  const ending = (state: EditorState, holdS: number) =>
+    marked(run(state, ...endingActions(state, { holdS }).actions))
+  const fades = [1, 2].reduce(ending, film(last(2, 3, { transitionOut })))
+  expect(clipsOf(fades).map((one) => [one.start, one.duration, one.transitionOut ?? null])).toEqual([
+    [0, 4, null],
+    [4, 3, null],
+    [7, 2, transitionOut],
+  ])
 })
 
 test('it looks as keyframes have left the last picture', () => {
@@ -97,13 +116,6 @@ test('a second ending takes the place of the first, and music plays it out', () 
     'Ende: Musik läuft 1,5 s weiter',
     'Ende: Musik läuft 1,5 s weiter',
   ])
-  const marked = (from: EditorState) => ({
-    ...from,
-    tracks: from.tracks.map((one) => ({
-      ...one,
-      clips: one.clips.map((each) => (each.isEnding ? { ...each, ...made } : each)),
-    })),
-  })
   const after = marked(run(state, ...first.actions))
   expect([layout(after, 'a'), layout(after, 'b')]).toEqual(['m0 0–6.3, m1 6.3–8', 'm2 0–8.3'])
   const text = clipsOf(after).find(({ type }) => type === 'text')!

@@ -123,7 +123,9 @@ export function endingActions(
   const clip = sharesFrame(state, last.clip)
     ? { ...last.clip, props: { ...last.clip.props, ...wholeFrame(state, medium) } }
     : last.clip
-  const held = heldClip(clip, medium, { id: `ending_${mark}`, ...place })
+  // Whoever fades out at the end of the film does that with this picture.
+  const fade = last.clip.transitionOut ?? endings.find(({ isMain }) => isMain)?.clip.transitionOut
+  const held = { ...heldClip(clip, medium, { id: `ending_${mark}`, ...place }), transitionOut: fade }
   const isOwn = (type: TimelineClip['type']) => own.some(({ clip }) => clip.type === type)
   const layers = [
     sticker && !isOwn('sticker') ? stickerLayer(state, sticker, place) : null,
@@ -144,6 +146,7 @@ export function endingActions(
   return {
     actions: [
       ...removing,
+      ...(fade ? [actionWith('ADD_TRANSITION', { clipAId: last.clip.id, transition: null })] : []),
       actionWith('ADD_CLIP_TO_TRACK', { trackId: last.track.id, clip: held }),
       ...layers.flatMap(({ actions }) => actions),
       ...(moves.length > 0 ? [actionWith('MOVE_ALONG', { moves })] : []),
