@@ -1,5 +1,8 @@
+import { defer, untilAborted, withStop } from '@/common/async'
 import { filePathOf, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
+import { orThrow } from '@/common/results'
+import { endingAll } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
 
 export const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
@@ -19,35 +22,23 @@ export async function missingMedia({ fs }: Pick<DesktopApi, 'fs'>, media: readon
 }
 
 /** Has a light copy made; ends when it is there, or nobody wants to wait any longer. */
-export const makeProxy = (
-  api: DesktopApi,
+export async function makeProxy(
+  { proxyAPI }: DesktopApi,
   folder: string,
   item: MediaItem,
   signal: AbortSignal,
-): Promise<void> =>
-  new Promise((resolve, reject) => {
-    const settle = (error?: string) => {
-      for (const end of ends) end()
-      signal.removeEventListener('abort', giveUp)
-      if (error) reject(new Error(error))
-      else resolve()
-    }
-    let jobId: string | undefined
-    const giveUp = () => {
-      if (jobId) void api.proxyAPI.cancel(jobId)
-      settle('cancelled')
-    }
-    signal.addEventListener('abort', giveUp)
-    const ends = [
-      api.proxyAPI.onCompleted(({ assetUuid }) => assetUuid === item.id && settle()),
-      api.proxyAPI.onFailed(({ assetUuid, error }) => assetUuid === item.id && settle(error)),
-    ]
-    api.proxyAPI.generate(folder, item.id, pathOf(item)).then(
-      (answer) => {
-        if (!answer.success) return settle(answer.error)
-        jobId = answer.jobId
-        if (signal.aborted) giveUp()
-      },
-      (error: Error) => settle(error.message),
-    )
-  })
+): Promise<void> {
+  const { promise, resolve } = defer<string | undefined>()
+  const unfollow = endingAll(
+    proxyAPI.onCompleted(({ assetUuid }) => assetUuid === item.id && resolve(undefined)),
+    proxyAPI.onFailed(({ assetUuid, error }) => assetUuid === item.id && resolve(error)),
+  )
+  try {
+    const { jobId } = orThrow(await proxyAPI.generate(folder, item.id, pathOf(item)))
+    const cancel = () => jobId && proxyAPI.cancel(jobId)
+    const failure = await withStop(signal, cancel, () => untilAborted(promise, signal))
+    if (failure) throw new Error(failure)
+  } finally {
+    unfollow()
+  }
+}
