@@ -346,14 +346,14 @@ export function transitionLine({ names, rest: whole }: PlanLine, draft: Draft): 
   const { clip, track } = open(draft.clip(sides.at(-1)?.trim()))
   const [time] = new RegExp(String.raw`(?<![\p{L}\d-])${TIME}`, 'iu').exec(rest) ?? []
   const left = time ? undefined : /(?<!\p{L})\p{L}+ (?:sek|sec)\p{L}*|\d*½/iu.exec(rest)?.[0]
-  const isLast = sides.length === 1 && track.clips.every(({ start }) => start <= clip.start)
-  const isEnd = isLast && FADE_OUT.test(rest)
+  const behind = track.clips.filter(({ start }) => start > clip.start)
+  const isEnd = sides.length === 1 && FADE_OUT.test(rest) && behind.every(({ isEnding }) => isEnding)
   const said = rest.replace(isEnd ? /ausblend/i : /(?:ein|auf)blend/i, 'fade')
   const entry = transitionIn(time ? said.replace(time, ' ') : said)
   if (!entry) throw unreadable()
   const before = track.clips.find((one) => one !== clip && Math.abs(clipEnd(one) - clip.start) < NEIGHBOURS_S)
   if (!isEnd && !before && !FADE_IN.test(rest)) throw new Unfit('vor dem Clip steht keiner')
-  const [first, second] = isEnd ? [clip, null] : [before && open({ clip: before, track }).clip, clip]
+  const [first, second] = isEnd ? [behind[0] ?? clip] : [before && open({ clip: before, track }).clip, clip]
   // Each side of the cut plays its half.
   const wanted = time ? secondsIn(time) / (first && second ? 2 : 1) : 0
   const duration = Math.min(wanted, first?.duration ?? wanted, clip.duration)

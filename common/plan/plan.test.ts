@@ -273,6 +273,18 @@ test.each([
   expect(lower(`Übergang ${line}`).actions).toMatchObject([{ payload }]),
 )
 
+test('a film with an ending fades out there', () => {
+  const clips = [
+    made('a', 0, { title: 'A' }),
+    made('b', 3, { title: 'B' }),
+    made('end', 6, { isEnding: true }),
+  ]
+  const film = project([track('t1', clips, { name: 'Main Track' })], { media })
+  expect(lower('Übergang [B]: Ausblenden', {}, film).actions).toMatchObject([
+    { payload: { clipAId: 'end', clipBId: null, transition: { type: 'fade' } } },
+  ])
+})
+
 test.each([true, false])(
   'the noise of a clip stays when that gets a transition, from a locked one (%s) none',
   (locked) => {
