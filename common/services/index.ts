@@ -11,8 +11,6 @@ type ServiceEntry = KeyInjection & {
   env?: string
   /** The user's key for that service serves this one too. */
   aliasOf?: string
-  /** The program asks it for something, so the settings take its key. */
-  isAsked?: true
 }
 
 const bearer = { injection: 'bearer' } as const
@@ -38,39 +36,24 @@ const google = [
 
 export const SERVICE_KEY_MAP: Readonly<Record<string, ServiceEntry>> = {
   google: { env: 'GOOGLE_API_KEY', ...query('key'), hosts: google },
-  openai: { ...openai, isAsked: true },
+  openai,
   'openai-whisper': { ...openai, aliasOf: 'openai' },
   'openai-image': { ...openai, aliasOf: 'openai' },
   'openai-tts': { ...openai, aliasOf: 'openai' },
-  stability: { env: 'STABILITY_API_KEY', ...bearer, hosts: ['stability.ai'], isAsked: true },
-  elevenlabs: { env: 'ELEVENLABS_API_KEY', ...header('xi-api-key'), hosts: ['elevenlabs.io'], isAsked: true },
-  runway: { env: 'RUNWAY_API_KEY', ...bearer, hosts: ['runwayml.com'], isAsked: true },
-  assemblyai: {
-    env: 'ASSEMBLYAI_API_KEY',
-    ...header('Authorization'),
-    hosts: ['assemblyai.com'],
-    isAsked: true,
-  },
-  heygen: { env: 'HEYGEN_API_KEY', ...header('X-Api-Key'), hosts: ['heygen.com'], isAsked: true },
-  sync: { env: 'SYNC_API_KEY', ...header('x-api-key'), hosts: ['sync.so', 'synclabs.so'], isAsked: true },
-  huggingface: { env: 'HUGGINGFACE_API_KEY', ...bearer, hosts: ['huggingface.co'], isAsked: true },
-  pexels: { env: 'PEXELS_API_KEY', ...header('Authorization'), hosts: ['pexels.com'], isAsked: true },
-  pixabay: { env: 'PIXABAY_API_KEY', ...query('key'), hosts: ['pixabay.com'], isAsked: true },
-  freesound: {
-    env: 'FREESOUND_API_KEY',
-    ...header('Authorization', 'Token '),
-    hosts: ['freesound.org'],
-    isAsked: true,
-  },
-  jamendo: { env: 'JAMENDO_CLIENT_ID', ...query('client_id'), hosts: ['jamendo.com'], isAsked: true },
-  giphy: { env: 'GIPHY_SDK_KEY', ...query('api_key'), hosts: ['giphy.com'], isAsked: true },
-  fal: {
-    env: 'FAL_API_KEY',
-    ...header('Authorization', 'Key '),
-    hosts: ['fal.run', 'fal.ai'],
-    isAsked: true,
-  },
-  pollinations: { env: 'POLLINATIONS_API_KEY', ...query('key'), hosts: ['pollinations.ai'], isAsked: true },
+  stability: { env: 'STABILITY_API_KEY', ...bearer, hosts: ['stability.ai'] },
+  elevenlabs: { env: 'ELEVENLABS_API_KEY', ...header('xi-api-key'), hosts: ['elevenlabs.io'] },
+  runway: { env: 'RUNWAY_API_KEY', ...bearer, hosts: ['runwayml.com'] },
+  assemblyai: { env: 'ASSEMBLYAI_API_KEY', ...header('Authorization'), hosts: ['assemblyai.com'] },
+  heygen: { env: 'HEYGEN_API_KEY', ...header('X-Api-Key'), hosts: ['heygen.com'] },
+  sync: { env: 'SYNC_API_KEY', ...header('x-api-key'), hosts: ['sync.so', 'synclabs.so'] },
+  huggingface: { env: 'HUGGINGFACE_API_KEY', ...bearer, hosts: ['huggingface.co'] },
+  pexels: { env: 'PEXELS_API_KEY', ...header('Authorization'), hosts: ['pexels.com'] },
+  pixabay: { env: 'PIXABAY_API_KEY', ...query('key'), hosts: ['pixabay.com'] },
+  freesound: { env: 'FREESOUND_API_KEY', ...header('Authorization', 'Token '), hosts: ['freesound.org'] },
+  jamendo: { env: 'JAMENDO_CLIENT_ID', ...query('client_id'), hosts: ['jamendo.com'] },
+  giphy: { env: 'GIPHY_SDK_KEY', ...query('api_key'), hosts: ['giphy.com'] },
+  fal: { env: 'FAL_API_KEY', ...header('Authorization', 'Key '), hosts: ['fal.run', 'fal.ai'] },
+  pollinations: { env: 'POLLINATIONS_API_KEY', ...query('key'), hosts: ['pollinations.ai'] },
   googleCloud: { env: 'GOOGLE_CLOUD_API_KEY', ...query('key'), hosts: google },
   twelvelabs: { env: 'TWELVELABS_API_KEY', ...bearer, hosts: ['twelvelabs.io'] },
   revai: { env: 'REVAI_API_KEY', ...bearer, hosts: ['rev.ai'] },
@@ -80,13 +63,8 @@ export const SERVICE_KEY_MAP: Readonly<Record<string, ServiceEntry>> = {
   synthesia: { env: 'SYNTHESIA_API_KEY', ...bearer, hosts: ['synthesia.io'] },
   youtube: { env: 'YOUTUBE_API_KEY', ...query('key'), hosts: google },
   deepai: { env: 'DEEPAI_API_KEY', ...header('api-key'), hosts: ['deepai.org'] },
-  bfl: { env: 'BFL_API_KEY', ...header('x-key'), hosts: ['bfl.ai', 'bfl.ml'], isAsked: true },
-  kling: {
-    env: 'KLING_ACCESS_KEY',
-    ...header('Authorization', 'Bearer '),
-    hosts: ['klingai.com'],
-    isAsked: true,
-  },
+  bfl: { env: 'BFL_API_KEY', ...header('x-key'), hosts: ['bfl.ai', 'bfl.ml'] },
+  kling: { env: 'KLING_ACCESS_KEY', ...header('Authorization', 'Bearer '), hosts: ['klingai.com'] },
   luma: { env: 'LUMA_API_KEY', ...bearer, hosts: ['lumalabs.ai'] },
   pika: { env: 'PIKA_API_KEY', ...bearer, hosts: ['pika.art'] },
   removebg: { env: 'REMOVEBG_API_KEY', ...header('X-Api-Key'), hosts: ['remove.bg'] },
@@ -97,8 +75,6 @@ export const SERVICE_KEY_MAP: Readonly<Record<string, ServiceEntry>> = {
 
 export const serviceEntry = (service: string): ServiceEntry | undefined =>
   Object.hasOwn(SERVICE_KEY_MAP, service) ? SERVICE_KEY_MAP[service] : undefined
-
-export const isAsked = (service: string | undefined) => Boolean(service && serviceEntry(service)?.isAsked)
 
 export const browserKeyName = (service: string) =>
   `videoeditor_${service === 'googleCloud' ? 'google' : service}_key`

@@ -26,11 +26,10 @@ async function gatewayState(): Promise<string> {
   return ok ? `Das Gateway antwortet unter ${address}.` : (GATEWAY_WORDS[code ?? ''] ?? reason ?? '')
 }
 
-const comfyWords = ({ running, installed, baseUrl, root }: ComfyServerStatus) => {
+export const comfyWords = ({ running, installed, baseUrl, root, error }: Partial<ComfyServerStatus>) => {
   if (running) return `ComfyUI läuft unter ${baseUrl}.`
-  return installed
-    ? 'ComfyUI ist eingerichtet und startet, sobald es gebraucht wird.'
-    : `ComfyUI antwortet nicht unter ${baseUrl} und liegt nicht in ${root}.`
+  if (installed) return 'ComfyUI ist eingerichtet und startet, sobald es gebraucht wird.'
+  return error ? inWords(error) : `ComfyUI antwortet nicht unter ${baseUrl} und liegt nicht in ${root}.`
 }
 
 /** Where the assistant's language model and the generation server are. */

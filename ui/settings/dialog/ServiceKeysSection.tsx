@@ -4,6 +4,7 @@ import { platformBridge } from '@/ui/shell/bridge'
 import { useStoreSelector } from '@/ui/shell/store'
 import { KeyField } from './KeyField'
 import { SERVICE_KEY_ROWS, type ServiceKeyRow } from './serviceKeys'
+import { ValueField } from './ValueField'
 
 // It knows the editing backend, which the first page can do without.
 const DuzBackendSection = lazy(async () => ({
@@ -30,20 +31,15 @@ export function ServiceKeysSection() {
         Schlüssel liegen verschlüsselt auf diesem Computer und gehen nur an ihren Dienst.
       </p>
       {SERVICE_KEY_ROWS.map((row) => {
-        const inHost = Boolean(row.service && isDesktop)
-        const stored = inHost ? undefined : (localStorage.getItem(row.id) ?? '')
-        return (
-          <KeyField
-            key={row.id}
-            {...row}
-            isSet={inHost ? hasKey(row.service!) : Boolean(stored)}
-            initial={stored}
-            onSave={async (value) => {
-              await store(row, value)
-              redraw((count) => count + 1)
-            }}
-          />
-        )
+        const stored = localStorage.getItem(row.id) ?? ''
+        const onSave = async (value: string) => {
+          await store(row, value)
+          redraw((count) => count + 1)
+        }
+        // A name is no secret, and a slip in it has to be seen.
+        if (!row.service) return <ValueField key={row.id} {...row} value={stored} onSave={onSave} />
+        const kept = isDesktop ? { isSet: hasKey(row.service) } : { isSet: stored !== '', initial: stored }
+        return <KeyField key={row.id} {...row} {...kept} onSave={onSave} />
       })}
       {isDesktop && (
         <Suspense>

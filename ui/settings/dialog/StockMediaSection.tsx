@@ -1,4 +1,3 @@
-import { isAsked } from '@/common/services'
 import { hasApiKey, keyStatus, type StockKeys, type StockService, saveApiKeys } from '@/making/world/proxy'
 import { useStoreSelector } from '@/ui/shell/store'
 import { KeyField } from './KeyField'
@@ -11,14 +10,12 @@ const row = (service: StockService, label: string, description: string, url: str
   url,
 })
 
-const ALL_SERVICES = [
+const STOCK_SERVICES = [
   row('pexels', 'Pexels', 'Videos und Fotos', 'https://www.pexels.com/api/'),
   row('pixabay', 'Pixabay', 'Videos, Fotos und Musik', 'https://pixabay.com/api/docs/'),
   row('freesound', 'Freesound', 'Geräusche', 'https://freesound.org/apiv2/apply/'),
   row('jamendo', 'Jamendo', 'Musik (Client-ID)', 'https://devportal.jamendo.com', 'ClientId'),
 ]
-
-export const STOCK_SERVICES = ALL_SERVICES.filter(({ service }) => isAsked(service))
 
 export function StockMediaSection() {
   useStoreSelector(keyStatus)

@@ -5,7 +5,7 @@ import { AboutSection } from './AboutSection'
 import { AccountSection } from './AccountSection'
 import { PerformanceSection } from './PerformanceSection'
 import { ServiceKeysSection } from './ServiceKeysSection'
-import { STOCK_SERVICES, StockMediaSection } from './StockMediaSection'
+import { StockMediaSection } from './StockMediaSection'
 import { UsageLimitsSection } from './UsageLimitsSection'
 
 // It names the editor's commands, which the first page can do without.
@@ -28,12 +28,7 @@ const ALL_CATEGORIES: readonly SettingsCategory[] = [
   { id: 'account', name: 'Account', icon: 'user', Section: AccountSection },
   { id: 'general', name: 'Allgemein', icon: 'settings' },
   { id: 'ai', name: 'KI', icon: 'auto_awesome', Section: globalThis.desktopApi && AiSection },
-  {
-    id: 'stockmedia',
-    name: 'Stock Medien',
-    icon: 'video',
-    Section: STOCK_SERVICES.length > 0 ? StockMediaSection : undefined,
-  },
+  { id: 'stockmedia', name: 'Stock Medien', icon: 'video', Section: StockMediaSection },
   { id: 'appearance', name: 'Darstellung', icon: 'palette' },
   { id: 'timeline', name: 'Timeline', icon: 'timeline' },
   { id: 'preview', name: 'Vorschau', icon: 'video' },

@@ -1,9 +1,12 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { DuzDashboardClientError } from '@/making/editing-backend'
+import { loadCloud } from '@/making/generation'
 import { recordedShortcut, shortcutLabel } from '..'
+import { comfyWords } from './AiSection'
 import { failureText } from './DuzBackendSection'
 import { engineWarnings } from './LocalEnginesSection'
 import { newPasswordFault } from './password'
+import { SERVICE_KEY_ROWS } from './serviceKeys'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './usageText'
 
 it.each([
@@ -41,6 +44,22 @@ it('tells why models of this device will not run', () => {
   expect(engineWarnings(engines, check)).toEqual(['ComfyUI antwortet nicht unter http://127.0.0.1:8188.'])
   const missing = { ...check, ollama: { ...check.ollama, models: ['schnitter'] } }
   expect(engineWarnings({ ...engines, image: false }, missing)[0]).toContain('ollama pull schnitt')
+})
+
+it('a generation server on a PC that is away is told by the reason alone', () => {
+  const away = { running: false, installed: false, error: 'Der PC antwortet nicht.' }
+  expect(comfyWords(away)).toBe('Der PC antwortet nicht.')
+})
+
+it('what Cloudinary was told wrong can be mended in the settings', async () => {
+  const typed = new Map(SERVICE_KEY_ROWS.map(({ id, label }) => [id, label]))
+  vi.stubGlobal('localStorage', { getItem: (id: string) => typed.get(id) ?? null })
+  const { cloudinary } = await loadCloud()
+  const config = await cloudinary.cloudinaryConfig().finally(vi.unstubAllGlobals)
+  expect([config.cloudName, config.uploadPreset]).toEqual([
+    'Cloudinary: Cloud-Name',
+    'Cloudinary: Upload-Preset',
+  ])
 })
 
 it('writes amounts as people here read them', () => {
