@@ -5,6 +5,7 @@ import type { LocalEngines } from '@/host/bridge'
 import { writeJsonFile } from '@/host/ground'
 import { askJson, readText, send } from '@/host/ground/http'
 import { systemFolder } from '@/host/paths'
+import { serverAddress } from '@/host/servers'
 
 const OWN_COMFY = 'http://127.0.0.1:8188'
 export const OWN_OLLAMA = 'http://127.0.0.1:11434'
@@ -16,8 +17,8 @@ const file = () => join(systemFolder('userData'), 'local-engines.json')
 /** The switches with what is usual in place of what is missing or wrong. */
 function asEngines(value: unknown): LocalEngines {
   const { duz, image, video, comfyUrl } = (isRecord(value) ? value : {}) as Partial<LocalEngines>
-  const address = typeof comfyUrl === 'string' ? comfyUrl.trim().replace(/\/+$/, '') : ''
-  return { duz: duz === true, image: image === true, video: video === true, comfyUrl: address || OWN_COMFY }
+  const address = String(comfyUrl ?? '').trim() || OWN_COMFY
+  return { duz: duz === true, image: image === true, video: video === true, comfyUrl: address }
 }
 
 /** What this device computes on its own card. */
@@ -34,9 +35,8 @@ export function createLocalEngines(): LocalEngineStore {
       return engines
     },
     async change(next) {
-      const changed = asEngines({ ...this.get(), ...next })
-      if (!/^https?:$/.test(URL.parse(changed.comfyUrl)?.protocol ?? ''))
-        throw new Error(`„${changed.comfyUrl}“ ist keine Adresse.`)
+      const wanted = asEngines({ ...this.get(), ...next })
+      const changed = { ...wanted, comfyUrl: serverAddress(wanted.comfyUrl) }
       await writeJsonFile(file(), changed, { writeBackup: false })
       engines = changed
       return changed

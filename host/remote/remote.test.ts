@@ -234,7 +234,9 @@ test('a run on the PC draws on the card of this device, where the user wants tha
     response.writeHead(201, { 'content-type': 'image/png' })
     response.end(`${request.method} ${request.url} ${await text(request)}`)
   })
-  expect(await ask('remote:setLocalEngines', { image: true, comfyUrl: `${own.url}/` })).toMatchObject({
+  expect(
+    await ask('remote:setLocalEngines', { image: true, comfyUrl: `${own.url.slice('http://'.length)}/` }),
+  ).toMatchObject({
     ok: true,
     engines: { image: true, video: false, comfyUrl: own.url },
   })
