@@ -74,7 +74,9 @@ test('a new person registers, confirms the address and signs in, on a machine of
   await sees(page, 'Invalid email or password')
   await page.waitForSelector('#login-password:focus')
   await press(page, 'Forgot password?')
-  await page.type('#forgot-email', 'adda@example.com')
+  // The address comes along.
+  await click(page, '#forgot-email[value="ada@example.com"]', { count: 3 })
+  await page.keyboard.type('adda@example.com')
   await page.keyboard.press('Enter')
   await sees(page, 'There is no account with this address')
   await page.reload()

@@ -44,7 +44,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
           void auth.checkAuth()
         }}
         onRegister={() => show(opened('register'))}
-        onForgotPassword={() => show(opened('forgot'))}
+        onForgotPassword={(email) => show(opened('forgot', email))}
         onNeedsVerification={async (email) => {
           // The code of an earlier start can no longer be shown. The next screen offers another try.
           if (!shownCode('VERIFY_EMAIL', email)) await authService.resendVerification(email).catch(() => {})
@@ -55,8 +55,8 @@ export function AuthGate({ children }: { children: ReactNode }) {
     register: () => <RegisterDialog onClose={toLogin} onLogin={toLogin} onNeedsVerification={toVerify} />,
     forgot: () => (
       <ForgotPasswordDialog
-        onClose={toLogin}
-        onLogin={toLogin}
+        knownEmail={knownEmail}
+        onLogin={(email) => show(opened('login', email))}
         onChanged={(email) => show(opened('login', email, 'Your password is changed.'))}
       />
     ),

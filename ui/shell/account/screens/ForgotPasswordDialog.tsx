@@ -51,14 +51,15 @@ function NewPasswordForm({ email, code, onDone }: NewPasswordFormProps) {
 }
 
 interface ForgotPasswordDialogProps {
-  onClose: () => void
-  onLogin: () => void
+  /** An address that was typed before. */
+  knownEmail: string
+  onLogin: (email: string) => void
   /** A new password was chosen here. */
   onChanged: (email: string) => void
 }
 
-export function ForgotPasswordDialog({ onClose, onLogin, onChanged }: ForgotPasswordDialogProps) {
-  const [email, setEmail] = useState('')
+export function ForgotPasswordDialog({ knownEmail, onLogin, onChanged }: ForgotPasswordDialogProps) {
+  const [email, setEmail] = useState(knownEmail)
   const [sent, setSent] = useState(false)
   const task = useTask(({ message }) => message || 'Failed to send reset email. Please try again.')
   const submit = (event: FormEvent) => {
@@ -76,10 +77,10 @@ export function ForgotPasswordDialog({ onClose, onLogin, onChanged }: ForgotPass
       title="Reset Password"
       icon="lock_reset"
       busy={task.busy}
-      onClose={onClose}
+      onClose={() => onLogin(email)}
       footer={
         <DialogFooter justify="between">
-          <Button variant="ghost" disabled={task.busy} onClick={onLogin}>
+          <Button variant="ghost" disabled={task.busy} onClick={() => onLogin(email)}>
             Back to sign in
           </Button>
           {!sent && (

@@ -13,7 +13,7 @@ interface LoginDialogProps {
   onClose?: () => void
   onSuccess: (user: AuthUser) => void
   onRegister: () => void
-  onForgotPassword: () => void
+  onForgotPassword: (email: string) => void
   /** For an account whose address has not been confirmed yet. */
   onNeedsVerification?: (email: string) => void
   /** Nobody gets past it without signing in. */
@@ -133,7 +133,7 @@ export function LoginDialog(props: LoginDialogProps) {
         />
       </form>
       <div className="-mt-1 flex justify-end">
-        <LinkButton onClick={onForgotPassword}>Forgot password?</LinkButton>
+        <LinkButton onClick={() => onForgotPassword(email)}>Forgot password?</LinkButton>
       </div>
       {hasGoogleSignIn && (
         <>
