@@ -2,8 +2,8 @@ import type { HostConnection } from './connection'
 import type { RemoteState } from './contract/records'
 import { inner } from './members'
 
-const STYLE = `position: fixed; left: 50%; bottom: 16px; transform: translateX(-50%); z-index: 2147483647;
-  padding: 6px 12px; border-radius: 6px; background: rgb(20 20 20 / 0.92); color: #eee;
+const STYLE = `position: fixed; left: 50%; bottom: 0; transform: translateX(-50%); z-index: 2147483647;
+  padding: 3px 12px; border-radius: 6px 6px 0 0; background: rgb(20 20 20 / 0.92); color: #eee;
   font: 12px/1.4 system-ui, sans-serif; white-space: nowrap; pointer-events: none`
 
 export function bannerText(offline: boolean, { uploading }: RemoteState): string {
@@ -12,7 +12,7 @@ export function bannerText(offline: boolean, { uploading }: RemoteState): string
   return `${uploading.name} wird zum PC gesendet: ${Math.round((uploading.sent / uploading.total) * 100)} %`
 }
 
-/** One line above the page, drawn without its components: it shows even while the page waits for the PC. */
+/** One line above the page and below its messages, drawn without its components: it shows even while the page waits for the PC. */
 export function showRemoteState(host: HostConnection) {
   let offline = false
   host.subscribe(inner.remote.state.message, (payload) => {
