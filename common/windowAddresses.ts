@@ -3,6 +3,8 @@
  * `local-media://…`, and the window asks our origin under a path that holds the whole address.
  */
 
+import { attempt } from './basics'
+
 const SCHEMED = /^(local-media|local-file):\/\/([\s\S]*)$/i
 const PREFIX = '/__local/'
 
@@ -19,9 +21,5 @@ export function toOriginPath(address: string): string | null {
 export function fromOriginPath(path: string): string | null {
   if (!path.startsWith(PREFIX)) return null
   const [scheme, rest = ''] = path.slice(PREFIX.length).split(/[?#]/, 1)[0]!.split('/')
-  try {
-    return `${scheme}://${decodeURIComponent(rest)}`
-  } catch {
-    return null
-  }
+  return attempt(() => `${scheme}://${decodeURIComponent(rest)}`, null)
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { attempt, isRecord } from '@/common/basics'
 import { readText, send } from '@/host/ground/http'
 import { type BackendPlace, backendPlace } from './place'
 
@@ -21,11 +21,7 @@ interface BackendAnswer {
 
 function parsed(text: string, type = ''): unknown {
   if (!text) return null
-  try {
-    return JSON.parse(text)
-  } catch {
-    return /json/.test(type) ? null : { detail: text }
-  }
+  return attempt(() => JSON.parse(text), /json/.test(type) ? null : { detail: text })
 }
 
 /** Asks the editing backend with its key; fails when there is no answer. */

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { isPlayed, PICTURE_STATE } from '@/common/media'
 
 const MEDIA = 'local-media://'
@@ -15,10 +16,6 @@ export function fileOf(address: string): string {
  */
 export function forwardOf(address: string): string | null {
   if (!address.startsWith(MEDIA)) return null
-  try {
-    const path = fileOf(address)
-    return isPlayed(path) ? FILE + encodeURIComponent(path) : null
-  } catch {
-    return null
-  }
+  const path = attempt(() => fileOf(address))
+  return path && isPlayed(path) ? FILE + encodeURIComponent(path) : null
 }

@@ -46,15 +46,9 @@ export function createLocalEngines(): LocalEngineStore {
 
 async function modelsOfOllama() {
   const wanted = process.env.DUZ_AGENT_MODEL || EDITING_MODEL
-  try {
-    const { models = [] } = await askJson<{ models?: { name: string }[] }>({
-      url: `${OWN_OLLAMA}/api/tags`,
-      within: PROBE_MS,
-    })
-    return { running: true, models: models.map(({ name }) => name), wanted }
-  } catch {
-    return { running: false, models: [], wanted }
-  }
+  const asked = askJson<{ models?: { name: string }[] }>({ url: `${OWN_OLLAMA}/api/tags`, within: PROBE_MS })
+  const answer = await asked.catch(() => null)
+  return { running: answer !== null, models: (answer?.models ?? []).map(({ name }) => name), wanted }
 }
 
 async function isComfyThere(url: string): Promise<boolean> {

@@ -79,9 +79,6 @@ const CHECKS: Readonly<Record<StockService, [path: string, query: Query]>> = {
 
 export async function validateApiKey(service: StockService): Promise<boolean> {
   if (!Object.hasOwn(CHECKS, service)) return false
-  try {
-    return isGood((await stockRequest(service, ...CHECKS[service])).status)
-  } catch {
-    return false
-  }
+  const answer = await stockRequest(service, ...CHECKS[service]).catch(() => null)
+  return answer !== null && isGood(answer.status)
 }

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/basics'
 import { createServer, EngineError } from '@/host/engines/child'
 import { codeOf, messageOf } from '@/host/ground'
 import { type HttpAnswer, readBytes, readText, send, TimeoutError } from '@/host/ground/http'
@@ -37,21 +38,14 @@ async function call(path: string, within = LIST_TIMEOUT_MS, body?: object): Prom
 
 async function detailOf(answer: HttpAnswer): Promise<string> {
   const text = await readText(answer).catch(() => '')
-  try {
-    const body = JSON.parse(text)
-    const detail = body?.detail ?? body
-    return (typeof detail === 'string' ? detail : JSON.stringify(detail)).slice(0, 400)
-  } catch {
-    return text.slice(0, 400)
-  }
+  const body = attempt(() => JSON.parse(text)) ?? text
+  const detail = body.detail ?? body
+  return (typeof detail === 'string' ? detail : JSON.stringify(detail)).slice(0, 400)
 }
 
-const jsonOf = async (answer: HttpAnswer) => {
-  try {
-    return JSON.parse(await readText(answer)) ?? {}
-  } catch {
-    return {}
-  }
+async function jsonOf(answer: HttpAnswer) {
+  const text = await readText(answer).catch(() => '')
+  return attempt(() => JSON.parse(text)) ?? {}
 }
 
 export async function health() {

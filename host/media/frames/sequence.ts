@@ -67,10 +67,6 @@ const dnxArgs = (size: string) =>
 /** Width and height stand at a fixed place of every PNG. */
 async function sizeOf(framesDir: string): Promise<string> {
   const file = await open(join(framesDir, 'frame_000000.png'))
-  try {
-    const { buffer } = await file.read(Buffer.alloc(8), 0, 8, 16)
-    return `${buffer.readUInt32BE(0)}x${buffer.readUInt32BE(4)}`
-  } finally {
-    await file.close()
-  }
+  const { buffer } = await file.read(Buffer.alloc(8), 0, 8, 16).finally(() => file.close())
+  return `${buffer.readUInt32BE(0)}x${buffer.readUInt32BE(4)}`
 }

@@ -6,25 +6,20 @@ export type Read = (at: number, length: number) => Promise<Buffer | null>
 /** Looks into a file without reading all of it. */
 export async function inFile<T>(path: string, look: (read: Read) => Promise<T>): Promise<T> {
   const file = await openFile(path)
-  try {
-    return await look(async (at, length) => {
-      const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, at)
-      return bytesRead === length ? buffer : null
-    })
-  } finally {
-    await file.close()
+  const read: Read = async (at, length) => {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, at)
+    return bytesRead === length ? buffer : null
   }
+  return look(read).finally(() => file.close())
 }
 
 /** The first bytes of a file, or all of a shorter one. */
 export async function headOf(path: string, length: number): Promise<Buffer> {
   const file = await openFile(path)
-  try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0)
-    return buffer.subarray(0, bytesRead)
-  } finally {
-    await file.close()
-  }
+  const { buffer, bytesRead } = await file
+    .read(Buffer.alloc(length), 0, length, 0)
+    .finally(() => file.close())
+  return buffer.subarray(0, bytesRead)
 }
 
 /** The parts of a JPEG before its picture, with the place where their content begins. */

@@ -23,10 +23,6 @@ async function bytesOf(address: string): Promise<Buffer> {
 
 /** A picture as the model gets it; null when it can't be loaded or read. */
 export async function pictureForModel(address: string): Promise<string | null> {
-  try {
-    const bytes = await bytesOf(address)
-    return READABLE.has(pictureKind(bytes)) ? bytes.toString('base64') : null
-  } catch {
-    return null
-  }
+  const bytes = await bytesOf(address).catch(() => null)
+  return bytes && READABLE.has(pictureKind(bytes)) ? bytes.toString('base64') : null
 }

@@ -49,12 +49,9 @@ interface Queue {
 }
 
 async function readQueue(): Promise<Queue | null> {
-  try {
-    const answer = await comfyRequest<Queue | null>('/queue', {}, REQUEST_TIMEOUTS_MS.small)
-    return answer.status === 200 && !answer.transportError ? answer.body : null
-  } catch {
-    return null
-  }
+  const asked = comfyRequest<Queue | null>('/queue', {}, REQUEST_TIMEOUTS_MS.small)
+  const answer = await asked.catch(() => null)
+  return answer?.status === 200 && !answer.transportError ? answer.body : null
 }
 
 export async function queueStatus(): Promise<{ ok: boolean; running: number; pending: number }> {

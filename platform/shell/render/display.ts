@@ -48,14 +48,9 @@ function authority(): Buffer {
 /** The head of the file tells, in big-endian numbers, how the picture is laid out. */
 async function readLayout(path: string): Promise<Framebuffer> {
   const file = await open(path)
-  try {
-    const head = Buffer.alloc(100)
-    await file.read(head, 0, head.length, 0)
-    const [headBytes, rowBytes, colours] = [0, 12, 19].map((field) => head.readUInt32BE(field * 4))
-    return { path, offset: headBytes! + colours! * 12, rowBytes: rowBytes! }
-  } finally {
-    await file.close()
-  }
+  const { buffer: head } = await file.read(Buffer.alloc(100), 0, 100, 0).finally(() => file.close())
+  const [headBytes, rowBytes, colours] = [0, 12, 19].map((field) => head.readUInt32BE(field * 4))
+  return { path, offset: headBytes! + colours! * 12, rowBytes: rowBytes! }
 }
 
 /** A screen that only exists in memory, with its picture in a file of the given folder. */

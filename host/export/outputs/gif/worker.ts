@@ -17,15 +17,9 @@ export const gifFile = import.meta.filename
 
 async function run({ target, ...film }: GifData) {
   const file = await open(target, 'w')
-  try {
-    await writeGif({
-      ...film,
-      write: (bytes) => file.appendFile(bytes),
-      onProgress: (done) => parentPort!.postMessage({ done } satisfies GifNews),
-    })
-  } finally {
-    await file.close()
-  }
+  const write = (bytes: Uint8Array) => file.appendFile(bytes)
+  const onProgress = (done: number) => parentPort!.postMessage({ done } satisfies GifNews)
+  await writeGif({ ...film, write, onProgress }).finally(() => file.close())
 }
 
 if (!isMainThread && (workerData as GifData | null)?.isGif) await run(workerData)

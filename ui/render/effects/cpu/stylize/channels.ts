@@ -61,9 +61,7 @@ export const applyRGBSplit: EffectOf<'rgbSplit'> = (image, { amount, angle }) =>
 export const applyVRChromaticAberration: EffectOf<'vr-chromatic-aberration'> = (
   image,
   { redShift, radialFalloff },
-) => {
-  return splitColours({ image, dx: (redShift * radialFalloff) / 100, dy: 0, wraps: true })
-}
+) => splitColours({ image, dx: (redShift * radialFalloff) / 100, dy: 0, wraps: true })
 
 const JUMPS_PER_SECOND = 10
 
