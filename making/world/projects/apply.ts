@@ -3,12 +3,9 @@ import {
   type EditorAction,
   filmOf,
   ofRun,
+  settledAfter,
   syncedReducer,
   textAbovePlates,
-  withoutLooseEnds,
-  withoutRunMarks,
-  withSameTracks,
-  withWholeScenes,
 } from '@/common/editing'
 import { type EditorState, timelineStateOf } from '@/common/project'
 import { desktop } from '@/host/bridge'
@@ -48,9 +45,9 @@ export function applyActionsToProjectOnDisk(change: ProjectChange): Promise<Edit
     const wanted = actionsFor(state)
     if (!wanted) return state
     const edited = wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state)
-    const settled = withSameTracks(state, withoutLooseEnds(state, edited))
-    const reduced = textAbovePlates(withWholeScenes(state, settled, wanted))
-    const changed = options.by === 'run' ? reduced : withoutRunMarks(state, reduced, wanted)
+    const changed = textAbovePlates(
+      settledAfter({ ...options, before: state, log: wanted }, edited, syncedReducer),
+    )
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)
       throw new Error(`Die Timeline konnte nicht gespeichert werden: ${saved.error || 'unbekannter Fehler'}`)

@@ -1,7 +1,9 @@
 import { afterEach, expect, test } from 'vitest'
-import type { EditorAction } from '@/common/editing'
+import { createEditorHistory, type EditorAction } from '@/common/editing'
+import { anyEdit, chance } from '@/common/editing/anyEdit/testing'
+import { WORLDS } from '@/common/editing/anyEdit/worlds'
 import { clip, layout, project, run, track } from '@/common/editing/testing'
-import type { MediaItem } from '@/common/project'
+import type { EditorState, MediaItem } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { withProjectAlone } from './alone'
 import { applyActionsToProjectOnDisk } from './apply'
@@ -174,6 +176,22 @@ test('a clip begins hard once the one before it is deleted in a closed project',
   expect(state.tracks[0]!.clips.map(({ id, transitionIn = null }) => [id, transitionIn])).toEqual([
     ['b', null],
   ])
+})
+
+test('a closed project is edited as an open one', async () => {
+  const shown = ({ tracks }: EditorState) =>
+    tracks.map(({ clips }) =>
+      clips.map(({ start, duration, transitionIn }) => [start, duration, transitionIn]),
+    )
+  for (let seed = 1; seed <= 400; seed++) {
+    const state = WORLDS[seed % 4]!(seed)
+    const actions = anyEdit(state, chance(seed))
+    const open = createEditorHistory(state)
+    open.apply(actions)
+    const { api } = projectInMemory(path, state)
+    const closed = await applyActionsToProjectOnDisk({ projectPath: path, actions, api })
+    expect(shown(closed), JSON.stringify(actions)).toEqual(shown(open.getState()))
+  }
 })
 
 test('texts come in front of a plate, and a refused save is told', async () => {
