@@ -16,7 +16,7 @@ const IS_BEING_MADE = [420, 423, 429]
 
 const fail = (message: string, status?: number) => new ServiceError('Cloudinary', message, status)
 const NOT_SET_UP =
-  'Cloudinary nimmt nichts an. Prüfe Cloud-Name und Upload-Preset: Es muss für Uploads ohne Signatur freigegeben sein.'
+  'Cloudinary nimmt nichts an. Prüfe Cloud-Name und Upload-Preset in den Einstellungen unter „API-Schlüssel“: Es muss für Uploads ohne Signatur freigegeben sein.'
 const stored = (name: string) => globalThis.localStorage?.getItem(`videoeditor_cloudinary_${name}`) ?? ''
 
 /** What this page has stored, else what the application was set up with. */
