@@ -23,16 +23,21 @@ export function useSliderValue(options: SliderValueOptions) {
   const isMoved = useRef(false)
   const isGivenUp = useRef(false)
   const begin = useContext(TrialContext)
-  const given = useRef(value)
-  given.current = value
-  const onChange = useRef(options.onChange)
-  onChange.current = options.onChange
-  const { throttled, cancel } = useThrottledCallback(options.onChange, throttleMs)
+  const owner = useRef(options)
+  owner.current = options
 
   const setLocalValue = (next: number) => {
     latest.current = next
     setShown(next)
   }
+  const tell = (next: number) => {
+    owner.current.onChange(next)
+    // What its owner doesn't take, as of a locked clip, isn't shown either.
+    setTimeout(() => {
+      if (!isDragging.current && latest.current === next) setLocalValue(owner.current.value)
+    })
+  }
+  const { throttled, cancel } = useThrottledCallback(tell, throttleMs)
 
   useEffect(() => {
     if (isDragging.current) return
@@ -53,12 +58,12 @@ export function useSliderValue(options: SliderValueOptions) {
     if (isDragging.current) return
     isDragging.current = true
     isMoved.current = false
-    const from = given.current
+    const from = owner.current.value
     const step = begin?.()
     const giveUp = () => {
       isGivenUp.current = true
       cancel()
-      if (isMoved.current) onChange.current(from)
+      if (isMoved.current) owner.current.onChange(from)
       isMoved.current = false
       step?.cancel()
       setLocalValue(from)
@@ -71,8 +76,8 @@ export function useSliderValue(options: SliderValueOptions) {
         isGivenUp.current = false
         cancel()
         // A press that moved nothing is no edit; its owner may have a newer value by now.
-        if (isMoved.current) onChange.current(latest.current)
-        else setLocalValue(given.current)
+        if (isMoved.current) tell(latest.current)
+        else setLocalValue(owner.current.value)
         step?.end()
       })
     }
@@ -83,7 +88,6 @@ export function useSliderValue(options: SliderValueOptions) {
 
   return {
     localValue,
-    setLocalValue,
     /** For its track. */
     bar: {
       min,
