@@ -120,8 +120,8 @@ export const audioActions = {
     return mapTrackClips(state, musicTrackId, (clip) => {
       if (spoken.includes(clip)) return clip
       const lowered = lower(clip)
-      // As music, which it can also become later, it would give way twice.
-      const isLow = lowered.keyframes?.volume?.length
+      // As music, which it can also become later, it would give way twice. Speech may still come to where none is.
+      const isLow = lowered.keyframes?.volume?.length || !clip.props?.isDuckable
       return isLow ? { ...lowered, props: { ...clip.props, duckAmount: 0, lowUnder } } : lowered
     })
   }, 'Audio-Ducking'),

@@ -294,10 +294,10 @@ describe('sound', () => {
     },
   )
 
-  test('music that no longer gives way stays loud, also when its speech comes back', () => {
+  test('each song is low where speech moves to, and one that no longer gives way stays loud when that comes back', () => {
     const film = project([
       track('a1', [clip('b', 4, 4)]),
-      track('a2', [clip('music', 0, 10, { type: 'audio' })]),
+      track('a2', [clip('music', 0, 10, { type: 'audio' }), clip('next', 10, 10, { type: 'audio' })]),
     ])
     const away: EditorAction = { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 12 } }
     const back: EditorAction = { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 4 } }
@@ -306,8 +306,12 @@ describe('sound', () => {
       payload: { clipId: 'music', props: { isDuckable: false } },
     }
     const levelsAfter = (...edits: EditorAction[]) =>
-      clipOf(run(film, LOWERED, ...edits), 'music').keyframes!.volume!.length
-    expect([levelsAfter(away, back), levelsAfter(away, free, back)]).toEqual([6, 0])
+      ['music', 'next'].map((id) => clipOf(run(film, LOWERED, ...edits), id).keyframes!.volume!.length)
+    expect([levelsAfter(away), levelsAfter(away, back), levelsAfter(away, free, back)]).toEqual([
+      [0, 6],
+      [6, 0],
+      [0, 0],
+    ])
   })
 
   test.each([
