@@ -17,7 +17,10 @@ test.each([
   disk.file().media.push(medium as never)
   vi.stubGlobal('desktopApi', {
     ...disk.api,
-    fs: { stat: async () => (isThere ? { success: true, size: 7, isFile: true } : { success: false }) },
+    fs: {
+      ...disk.api.fs,
+      stat: async () => (isThere ? { success: true, size: 7, isFile: true } : { success: false }),
+    },
   })
   const turn = {
     existingProject: { projectPath: '/projects/film' },
