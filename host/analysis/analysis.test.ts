@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { Sender } from '@/host/handlers'
+import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-vdm2-'))
@@ -104,6 +104,20 @@ test('when the packages of the system are gone, others are offered before they a
   await ensureRuntime()
   rmSync(python)
   expect(await status()).toMatchObject({ isReady: false, installable: true })
+})
+
+test('a chosen interpreter counts at once, and the one of the system when that is gone', async () => {
+  vi.stubEnv('ZQ_ANALYSIS_PYTHON', '')
+  const python = join(folder, 'chosen')
+  symlinkSync('/usr/bin/python3', python)
+  const { registerVdm2Handlers } = await import('.')
+  registerVdm2Handlers({ shell: { openFileDialog: async () => [python] } } as never)
+  expect(await runHandler(sender, 'vdm2:choose-python', [])).toEqual({ success: true, chosen: true })
+  const { ensureRuntime, status } = await import('./runtime')
+  expect(await status()).toMatchObject({ installed: true, interpreter: python })
+  rmSync(python)
+  expect(await status()).toMatchObject({ isReady: true, interpreter: '/usr/bin/python3' })
+  expect(await ensureRuntime()).toMatchObject({ interpreter: '/usr/bin/python3', installed: [] })
 })
 
 test('engines that are set up at the same time load their interpreter once', async () => {

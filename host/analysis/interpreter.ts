@@ -28,12 +28,13 @@ export const canHearSpeech = async (interpreter: string): Promise<boolean> =>
 const isOnlyOffered = async (): Promise<boolean> =>
   process.platform === 'darwin' && (await runProgram('/usr/bin/xcode-select', ['-p'])).code !== 0
 
-/** What the user set, and then what systems bring along. */
+/** What the user chose, and then what systems bring along. */
 async function interpreterCandidates(): Promise<string[]> {
-  const chosen = process.env.ZQ_ANALYSIS_PYTHON || loadConfig().analysisPython
-  if (typeof chosen === 'string' && chosen) return [chosen]
-  if (await isOnlyOffered()) return ['/opt/homebrew/bin/python3', '/usr/local/bin/python3']
-  return process.platform === 'win32' ? ['python'] : ['/usr/bin/python3', 'python3']
+  if (process.env.ZQ_ANALYSIS_PYTHON) return [process.env.ZQ_ANALYSIS_PYTHON]
+  const { analysisPython } = loadConfig()
+  const chosen = typeof analysisPython === 'string' ? [analysisPython] : []
+  if (await isOnlyOffered()) return [...chosen, '/opt/homebrew/bin/python3', '/usr/local/bin/python3']
+  return [...chosen, ...(process.platform === 'win32' ? ['python'] : ['/usr/bin/python3', 'python3'])]
 }
 
 export async function findInterpreter(): Promise<string | null> {

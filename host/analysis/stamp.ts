@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { codeOf, writeJsonFile } from '@/host/ground'
-import { stampFile, VDM2_VERSION } from './paths'
+import { ensureDirs, stampFile, VDM2_VERSION } from './paths'
 
 interface Stamp {
   version: string
@@ -21,4 +21,4 @@ export async function readStamp(): Promise<Stamp | null> {
 }
 
 export const writeStamp = (stamp: Omit<Stamp, 'version'>) =>
-  writeJsonFile(stampFile(), { version: VDM2_VERSION, ...stamp })
+  ensureDirs().then(() => writeJsonFile(stampFile(), { version: VDM2_VERSION, ...stamp }))
