@@ -21,8 +21,6 @@ type StreamOptions = Pick<HttpRequest, 'signal' | 'silence' | 'permit' | 'lookup
   accept?: (answer: HttpAnswer) => void
 }
 
-const isWeb = (url: string) => /^https?:\/\//i.test(url)
-
 function counter(total: number | null, onProgress: StreamOptions['onProgress']) {
   let received = 0
   let toldAt = Date.now()
@@ -50,7 +48,8 @@ export async function streamDownload(
   { headers, signal, maxRedirects = 5, onProgress, accept, ...request }: StreamOptions = {},
 ): Promise<{ bytes: number; contentType: string }> {
   if (!url) throw new Error('streamDownload: url required')
-  if (!isWeb(url)) throw new Error(`streamDownload: unsupported url scheme: ${url.slice(0, 12)}`)
+  if (!/^https?:\/\//i.test(url))
+    throw new Error(`streamDownload: unsupported url scheme: ${url.slice(0, 12)}`)
   let loaded = { bytes: 0, contentType: '' }
   const load = async (part: string) => {
     const answer = await send({ ...request, url, headers, signal, redirects: maxRedirects })

@@ -9,8 +9,6 @@ import { messageOf, openFile } from '@/host/ground'
 const escapeName = (name: string) =>
   name.replace(/["\r\n]/g, (character) => ({ '"': '%22', '\r': '%0D', '\n': '%0A' })[character]!)
 
-const headerText = (value: string) => value.replace(/[\r\n]/g, ' ')
-
 /** What stands in front of a part's content. */
 function buildMultipartHead({
   field,
@@ -19,7 +17,7 @@ function buildMultipartHead({
 }: Pick<FormDataField, 'field' | 'filename' | 'contentType'>): string {
   const head = `Content-Disposition: form-data; name="${escapeName(field)}"`
   if (!filename) return `${head}\r\n\r\n`
-  const type = headerText(contentType || 'application/octet-stream')
+  const type = (contentType || 'application/octet-stream').replace(/[\r\n]/g, ' ')
   return `${head}; filename="${escapeName(filename)}"\r\nContent-Type: ${type}\r\n\r\n`
 }
 

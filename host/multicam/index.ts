@@ -1,9 +1,11 @@
 import { handle, handleJob } from '@/host/handlers'
 import { soundOffsets } from './soundOffsets'
-import { timecodesOf } from './timecodes'
+import { timecodeOf } from './timecodes'
 
 /** Finds out when the cameras of one scene were started. */
 export function registerMulticamHandlers() {
   handleJob('multicam:soundOffsets', soundOffsets)
-  handle('multicam:timecodes', (_, paths) => timecodesOf(paths))
+  handle('multicam:timecodes', (_, paths) =>
+    Promise.all(paths.map((path) => timecodeOf(path).catch(() => null))),
+  )
 }

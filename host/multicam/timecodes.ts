@@ -1,7 +1,7 @@
 import { runFfprobe } from '@/host/media'
 
 /** When a recording began: by the camera's own clock, or in seconds of the day by a recorder's; null where it has none. */
-async function timecodeOf(path: string): Promise<string | number | null> {
+export async function timecodeOf(path: string): Promise<string | number | null> {
   const { format, streams = [] } = await runFfprobe<{
     format?: { tags?: Record<string, string> }
     streams?: { tags?: Record<string, string>; sample_rate?: string }[]
@@ -12,6 +12,3 @@ async function timecodeOf(path: string): Promise<string | number | null> {
   const rate = Number(streams.find(({ sample_rate }) => sample_rate)?.sample_rate)
   return label ?? (samples > 0 && rate > 0 ? samples / rate : null)
 }
-
-export const timecodesOf = (paths: readonly string[]) =>
-  Promise.all(paths.map((path) => timecodeOf(path).catch(() => null)))

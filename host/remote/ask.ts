@@ -13,8 +13,6 @@ export class PcAway extends Error {
   }
 }
 
-const headersOf = ({ key, role }: PcPlace) => ({ Authorization: `Bearer ${key}`, 'X-ZQ-Role': role })
-
 let isAway = false
 
 const LOOKS_AGAIN_MS = 5000
@@ -49,7 +47,7 @@ interface Question extends Omit<HttpRequest, 'url'> {
 /** Asks the program on the PC; a refusal fails with what it says. */
 export async function askPc(pc: PcPlace, path: string, question: Question = {}): Promise<HttpAnswer> {
   const { json, ...request } = question
-  const headers = { ...headersOf(pc), ...request.headers }
+  const headers = { Authorization: `Bearer ${pc.key}`, 'X-ZQ-Role': pc.role, ...request.headers }
   const url = pc.base + (pc.role === 'pc' ? '' : HOST_RELAY) + path
   const sent =
     json === undefined

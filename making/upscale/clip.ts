@@ -6,7 +6,7 @@ import { clipFile, clipWindow } from '@/common/timeline'
 import type { PersistedMedium } from '@/making/world/media'
 import { buildUpscaleDeps, type UpscaleDeps } from './deps'
 import { spanOf, USUAL_FPS, upscaleNeed } from './need'
-import { framesPerPiece, passSizes, passText, type UpscalePass, type UpscaleWork } from './passes'
+import { framesPerPiece, passSizes, type UpscalePass, type UpscaleWork } from './passes'
 import { type VisibleSliceResult, visibleSlice } from './slice'
 
 export interface UpscaleClipOptions {
@@ -67,7 +67,7 @@ async function streamed(task: Stretch, more?: { faces: false }): Promise<string 
       start: startS,
       end: endS,
       fps: media?.fps || null,
-      passes: passes.map(passText),
+      passes: passes.map(({ x2W, x2H, outW, outH }) => [x2W, x2H, outW, outH].join(':')),
       crop: slice && [slice.w, slice.h, slice.x, slice.y].join(':'),
       in_size: `${work.source.w}:${work.source.h}`,
       ...more,

@@ -17,8 +17,6 @@ export function passSizes({ source, width, height }: UpscaleWork) {
 
 export type UpscalePass = ReturnType<typeof passSizes>[number]
 
-export const passText = ({ x2W, x2H, outW, outH }: UpscalePass): string => [x2W, x2H, outW, outH].join(':')
-
 /** Memory that the frames of one piece may take at the generation server. */
 export const CHUNK_BYTES = 8 * 1024 ** 3
 const BYTES_PER_PIXEL = 12

@@ -6,8 +6,6 @@ import { config } from './settings'
 const ASK_TIMEOUT_MS = 4 * 60_000
 const DEEP_TIMEOUT_MS = 3 * ASK_TIMEOUT_MS
 
-const withoutFront = (picture: string) => picture.replace(/^data:[^,]*;base64,/, '')
-
 /** The server starts a model with little room, which many pictures overrun. */
 export function deepContext(pictures: number, question: string): number {
   const need = 600 * pictures + Math.ceil(question.length / 3) + 4096
@@ -19,7 +17,7 @@ export async function askAboutPictures({ question, images, deep }: VisionQuestio
   const { base, model: small, deepModel, numGpu } = config()
   const model = deep === true ? deepModel : small
   const pictures = (Array.isArray(images) ? images : [])
-    .map((image) => withoutFront(String(image ?? '')))
+    .map((image) => String(image ?? '').replace(/^data:[^,]*;base64,/, ''))
     .filter(Boolean)
   if (pictures.length === 0 || !question) return { ok: false as const, error: 'no picture or no question' }
   const content = String(question)

@@ -10,9 +10,6 @@ interface PollOptions<Result> {
   timedOut: () => Error
 }
 
-/** The looks that fit into a limit, at least one. */
-export const looksWithin = (seconds: number): number => Math.max(1, Math.ceil((seconds * 1000) / POLL_MS))
-
 /** Waits for a job of a service, with a pause before every look. */
 export async function pollJob<Result>(options: PollOptions<Result>): Promise<Result> {
   const { look, looks, everyMs = POLL_MS, timedOut } = options

@@ -1,4 +1,4 @@
-import { looksWithin, pollJob } from './pollJob'
+import { POLL_MS, pollJob } from './pollJob'
 
 export type OnProgress = (percent: number) => void
 
@@ -39,7 +39,7 @@ export function videoClient<Name extends string, Job extends { id: string }>(
   const wait = (job: Job, onProgress: OnProgress, seconds = service.pollSeconds) =>
     pollJob({
       look: (index) => service.look(job, index, onProgress),
-      looks: looksWithin(seconds),
+      looks: Math.max(1, Math.ceil((seconds * 1000) / POLL_MS)),
       timedOut: () => service.timedOut(Math.round(seconds / 60)),
     })
   async function make(prompt: string, options: CloudVideoOptions = {}, onProgress: OnProgress = () => {}) {

@@ -11,8 +11,6 @@ function markdownSection(text: string, marker: string, end: RegExp = HEADING): s
 
 const SUBSECTION = /^### /m
 
-const withoutTag = (line: string) => line.replace(/^\s*\[[^\]]*\]\s*/, '')
-
 /** "Scene 1 [0:00]: she opens the door / a letter falls" */
 function sceneLine(section: string): string {
   const [heading = ''] = section.split('\n')
@@ -21,7 +19,7 @@ function sceneLine(section: string): string {
     .map((line) => line.replace(/^\s*- /, '').trim())
     .filter(Boolean)
     .slice(0, 4)
-    .map(withoutTag)
+    .map((line) => line.replace(/^\s*\[[^\]]*\]\s*/, ''))
   const title = heading.trim().replace(/\s*\[[^\]]*\]/, '')
   return `${title}: ${items.join(' / ')}`.slice(0, 500)
 }

@@ -79,7 +79,7 @@ function targetTracks(state: EditorState): TimelineTrack[] {
   return meant.length ? meant : open
 }
 
-function editPoints(state: EditorState): number[] {
+export function editPoints(state: EditorState): number[] {
   const edges = targetTracks(state).flatMap((track) =>
     track.clips.flatMap((clip) => [clip.start, clipEnd(clip)]),
   )
@@ -92,9 +92,6 @@ export const nextAfter = (times: number[], time: number, tolerance = STEP_EPSILO
 
 export const lastBefore = (times: number[], time: number, tolerance = STEP_EPSILON) =>
   times.findLast((candidate) => candidate < time - tolerance)
-
-export const nextEditPoint = (state: EditorState, time: number) => nextAfter(editPoints(state), time)
-export const previousEditPoint = (state: EditorState, time: number) => lastBefore(editPoints(state), time)
 
 export const seekAction = (time: number | null | undefined): EditorAction | null =>
   time == null ? null : { type: 'REQUEST_SEEK', payload: { time: Math.max(0, time) } }

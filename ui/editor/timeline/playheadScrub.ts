@@ -42,7 +42,7 @@ function startScrub({ editor }: Stage) {
   }
 }
 
-function scrub(stage: Stage, press: Press, from: 'line' | 'ruler', onClick?: () => void) {
+export function scrub(stage: Stage, press: Press, from: 'line' | 'ruler', onClick?: () => void) {
   const seek = playheadSeeker(stage)
   let stop: (() => void) | undefined
   stage.isScrubbing = true
@@ -67,4 +67,3 @@ function scrub(stage: Stage, press: Press, from: 'line' | 'ruler', onClick?: () 
 /** A press on the line holds it; a press on the ruler brings it there first. */
 export const dragPlayhead = (stage: Stage, press: Press, onClick: () => void) =>
   scrub(stage, press, 'line', onClick)
-export const seekToPointer = (stage: Stage, press: Press) => scrub(stage, press, 'ruler')

@@ -7,7 +7,7 @@ import {
   listProjects,
 } from '@/making/editing-backend'
 import { deletedDuzProjectIds } from '../tombstones'
-import { type Known, placeholderOf } from './placeholders'
+import type { Known } from './placeholders'
 import { firstPosters, makePosters } from './posters'
 
 interface BackendProjects extends Known {
@@ -38,9 +38,6 @@ export function note<Name extends 'progress' | 'imports'>(
   else next.set(id, value)
   patch({ [name]: next })
 }
-
-export const placeholdersOf = (known: BackendProjects) =>
-  known.projects.map((project) => placeholderOf(project, known))
 
 let listing = new AbortController()
 export const stopListing = () => listing.abort()

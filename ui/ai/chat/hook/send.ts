@@ -16,7 +16,8 @@ import {
   resumeQueuedChatMessages,
   type SendOptions,
 } from '../queue'
-import { readyVideos, whenLookedAt } from './attachments/ready'
+import { lookedAt } from './attachments/looks'
+import { readyVideos } from './attachments/ready'
 import { attachmentsOf, withMore } from './attachments/types'
 import { orderAs, orderNow, startAutoRun } from './auto'
 import { busyOf } from './busy'
@@ -360,7 +361,8 @@ export function createSender(
     const written = { text, chatType, aiVideos, ...options, listener, card, inputs: inputs(chatId) }
     let run: Taken = null
     try {
-      if (taken.length > 0) taken = (await untilStopped(whenLookedAt(taken), sending.signal)) ?? taken
+      if (taken.length > 0)
+        taken = (await untilStopped(Promise.all(taken.map(lookedAt)), sending.signal)) ?? taken
       // The request before it may have made the chat's project meanwhile.
       const place = nowOf(chatId)
       const request = { ...written, chatId: place, isDraft: isDraft && place === shown }

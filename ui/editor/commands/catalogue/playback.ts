@@ -5,10 +5,11 @@ import { AROUND_S, getSourcePlayer, isSourceScopeFocused } from '../sourcePlayer
 import {
   commandTime,
   contextTime,
+  editPoints,
   frameRate,
   frameTime,
-  nextEditPoint,
-  previousEditPoint,
+  lastBefore,
+  nextAfter,
   projectDuration,
   seekAction,
 } from '../targeting'
@@ -74,10 +75,10 @@ const commands = inCategory('Wiedergabe', [
   command('playback.start', 'Home', 'Zum Anfang', { run: (context) => goTo(context, 0) }),
   command('playback.end', 'End', 'Zum Ende', { run: (context) => goTo(context, projectDuration(context)) }),
   command('playback.prevEdit', 'ArrowUp', 'Zum vorherigen Schnittpunkt', {
-    plan: (state, args) => seekAction(previousEditPoint(state, commandTime(state, args))),
+    plan: (state, args) => seekAction(lastBefore(editPoints(state), commandTime(state, args))),
   }),
   command('playback.nextEdit', 'ArrowDown', 'Zum nächsten Schnittpunkt', {
-    plan: (state, args) => seekAction(nextEditPoint(state, commandTime(state, args))),
+    plan: (state, args) => seekAction(nextAfter(editPoints(state), commandTime(state, args))),
   }),
   command('playback.setInPoint', 'I', 'In-Punkt setzen', {
     plan: (state, args) => ({ type: 'SET_TIMELINE_IN', payload: { time: frameTime(state, args) } }),

@@ -14,8 +14,6 @@ const OVER_PICTURE = 'bg-scrim text-text'
 const ON_HOVER =
   'opacity-0 transition-opacity duration-150 group-hover/monitor:opacity-100 focus-within:opacity-100'
 
-const formatRate = (fps: number) => `${Number(fps.toFixed(3))} FPS`
-
 function MonitorTimecode({ fps }: { fps: number }) {
   const text = usePlayheadText((time) => formatTimecode(Math.max(0, time), fps))
   return (
@@ -47,7 +45,7 @@ function MonitorTitleBar() {
       <span className="min-w-0 flex-1 truncate text-xs">
         {hasSource ? 'Programm' : 'Editor'} — {projectName || 'Projekt'}
       </span>
-      <span className="whitespace-nowrap text-[11px] @max-sm:hidden">{formatRate(fps)}</span>
+      <span className="whitespace-nowrap text-[11px] @max-sm:hidden">{Number(fps.toFixed(3))} FPS</span>
       <MonitorTimecode fps={fps} />
       <PreviewZoomMenu />
       <CompareMenu />

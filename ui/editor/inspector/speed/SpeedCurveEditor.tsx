@@ -7,7 +7,6 @@ import { ArmedButton } from './ArmedButton'
 import { SpeedGraph } from './SpeedGraph'
 import {
   type CurveWindow,
-  isZoomedIn,
   movedWindow,
   presetOfCurve,
   SPEED_CURVE_PRESETS,
@@ -63,7 +62,7 @@ export function SpeedCurveSection() {
     setSelected(null)
     send(structuredClone(next))
   }
-  const zoomedIn = isZoomedIn(view)
+  const zoomedIn = view.t1 - view.t0 < 0.999
   const factor = 1 / (view.t1 - view.t0)
   const chipOf = ({ t, v }: SpeedPoint) =>
     `${sourceLength > 0 ? `${(t * sourceLength).toFixed(2)}s` : `${Math.round(t * 100)}%`}: ${formatSpeedRate(v)}`

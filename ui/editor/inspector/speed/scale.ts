@@ -65,8 +65,6 @@ export function zoomedWindow({ t0, t1 }: CurveWindow, factor: number, anchor = 0
 
 export const movedWindow = ({ t0, t1 }: CurveWindow, by: number) => windowFrom(t0 + by, t1 - t0)
 
-export const isZoomedIn = ({ t0, t1 }: CurveWindow) => t1 - t0 < 0.999
-
 const NICE = [1, 2, 5, 10]
 
 /** A round distance between ticks that is not below the wanted one. */

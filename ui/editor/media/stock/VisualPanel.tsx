@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { StockItem } from '@/making/stock'
-import { formatDuration } from '@/making/world/proxy'
+import { formatDuration, hasApiKey } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { PlainButton, Spinner, StarButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -9,7 +9,7 @@ import { usePages, useRestedText } from '../library/pages'
 import { useStars } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'
 import { SITES } from './sites'
-import { hasVisualService, type VisualSource } from './sources'
+import type { VisualSource } from './sources'
 import { onTimeline, useStockImport } from './useImport'
 
 const SEARCH_AFTER_MS = 500
@@ -81,7 +81,7 @@ export function VisualPanel({ source }: { source: VisualSource }) {
     globalToast.error(message || source.failed)
   })
   const stars = useStars(source.favorites)
-  const isUsable = keysKnown && hasVisualService()
+  const isUsable = keysKnown && (hasApiKey('pexels') || hasApiKey('pixabay'))
 
   const choose = (id: string) => {
     setCategory(id)

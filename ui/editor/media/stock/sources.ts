@@ -29,8 +29,6 @@ export interface VisualSource {
   find(query: string, page: number): Promise<Found<StockItem>>
 }
 
-export const hasVisualService = () => hasApiKey('pexels') || hasApiKey('pixabay')
-
 const VIDEOS_A_PAGE = 12
 const IMAGES_A_PAGE = 15
 

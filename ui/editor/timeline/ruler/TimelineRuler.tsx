@@ -5,7 +5,7 @@ import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import type { ViewWindow } from '../geometry'
 import { WorkAreaBar } from '../lanes/WorkAreaBar'
-import { seekToPointer } from '../playheadScrub'
+import { scrub } from '../playheadScrub'
 import { useStage } from '../stage'
 import { MarkerPins } from './MarkerPins'
 import { tickLabel, tickSteps, ticksBetween } from './ticks'
@@ -85,7 +85,7 @@ export function TimelineRuler({ view }: { view: ViewWindow }) {
     <div
       data-testid="timeline-ruler"
       className="relative flex-1 cursor-pointer border-b border-line bg-surface-1 select-none"
-      onPointerDown={(event) => event.button === 0 && seekToPointer(stage, event)}
+      onPointerDown={(event) => event.button === 0 && scrub(stage, event, 'ruler')}
       onDoubleClick={(event) =>
         !stage.secondary &&
         stage.editor.dispatch({

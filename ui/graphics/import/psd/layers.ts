@@ -12,7 +12,7 @@ import {
 } from 'ag-psd'
 import { attempt } from '@/common/basics'
 import { type Cover, coverOf, coverPicture, type Picture, type Rect } from './alpha'
-import { lostLooks } from './lost'
+import { lostIn } from './lost'
 
 // A worker has no elements, and plain pixels are all that is needed.
 initializeCanvas(
@@ -211,5 +211,5 @@ export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
     )
   const { width, height, children = [] } = psd
   const pictures = children.length > 0 ? picturesOf(children, ALONE) : wholePicture(psd)
-  return { width, height, pictures, lost: lostLooks(children) }
+  return { width, height, pictures, lost: [...new Set(lostIn(children))] }
 }

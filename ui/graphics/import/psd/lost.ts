@@ -8,7 +8,7 @@ const hasStyles = ({ effects }: Layer) =>
 
 const hasPixels = ({ left = 0, right = 0, top = 0, bottom = 0 }: Layer) => right > left && bottom > top
 
-function* lostIn(layers: readonly Layer[]): Generator<string> {
+export function* lostIn(layers: readonly Layer[]): Generator<string> {
   for (const layer of layers) {
     if (layer.hidden) continue
     if (hasStyles(layer)) yield 'Ebenenstile'
@@ -17,6 +17,3 @@ function* lostIn(layers: readonly Layer[]): Generator<string> {
     yield* lostIn(layer.children ?? [])
   }
 }
-
-/** What people see in the file and will miss in its pictures. */
-export const lostLooks = (layers: readonly Layer[]): string[] => [...new Set(lostIn(layers))]

@@ -1,11 +1,7 @@
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { Chat } from '../chat'
 import { tellFailure } from '../failure'
-import { lookedAt } from './looks'
 import { type Attachments, storedAttachments } from './types'
-
-export const whenLookedAt = (attachments: Attachments): Promise<Attachments> =>
-  Promise.all(attachments.map(lookedAt))
 
 /** As a request takes them; null when one can't be had. */
 export function readyVideos(

@@ -12,7 +12,7 @@ import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { CommandList } from './CommandList'
 import { useCommands } from './useCommands'
-import { type Attached, isAttached, linksPending, useDeferredSend } from './useDeferredSend'
+import { type Attached, linksPending, useDeferredSend } from './useDeferredSend'
 import { writeIn, written } from './written'
 
 const NOTHING: Attached = { videos: [], linksLoading: 0 }
@@ -105,7 +105,7 @@ export function ChatInput(props: ChatInputProps) {
     })
   }, [seedText, isOwnSeed, onSeedConsumed, changeText])
 
-  const canSend = text.trim() !== '' || (!busy && isAttached(attached))
+  const canSend = text.trim() !== '' || (!busy && (attached.videos.length > 0 || attached.linksLoading > 0))
   const isPending = linksPending(attached)
   const send = () => {
     if (deferred.isWaiting) return deferred.withdraw()

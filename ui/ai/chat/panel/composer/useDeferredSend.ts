@@ -11,9 +11,6 @@ export interface Attached {
   linksFailed?: number
 }
 
-export const isAttached = ({ videos, linksLoading }: Attached): boolean =>
-  videos.length > 0 || linksLoading > 0
-
 /** A link's video is still missing for what the message says. */
 export const linksPending = ({ videos, linksLoading }: Attached): boolean =>
   linksLoading > 0 && new Set(videos.map(({ slot }) => slot)).size < 2

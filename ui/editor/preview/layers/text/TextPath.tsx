@@ -15,8 +15,6 @@ import { PaintedText, type PaintedUnit } from './paint'
 
 type TextPathProps = NonNullable<ClipProps['textPath']>
 
-export const textPathOf = ({ textPath }: ClipProps) => (textPath?.pathData ? textPath : null)
-
 interface Line {
   length: number
   at(share: number): PathSample

@@ -14,8 +14,6 @@ export function movedSeconds(time: number, duration: number, easeIn = 0, easeOut
   return slowing > 0 && easeOut > 0 ? speedingUp - slowing ** 2 / (2 * easeOut) : speedingUp
 }
 
-export const rollCrawlOf = ({ rollCrawl }: ClipProps) => (rollCrawl?.type ? rollCrawl : null)
-
 export const titleModeOf = (props: ClipProps) =>
   props.titleMode === 'roll' || props.titleMode === 'crawl' ? props.titleMode : null
 

@@ -12,8 +12,8 @@ import { animationTime, lengthOf, runOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { areBoxes, directionOf } from './pieces'
 import { textRoom } from './room'
-import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleTransform } from './scroll'
-import { TextOnPath, textPathOf, textPathSize } from './TextPath'
+import { rollCrawlTransform, titleModeOf, titleTransform } from './scroll'
+import { TextOnPath, textPathSize } from './TextPath'
 import { fontStyleOf, isStretched, textBoxStyle, textPaintOf } from './typography'
 import { textUnits } from './units'
 
@@ -82,8 +82,8 @@ function TextLayer(layer: LayerProps) {
   const animated = animationTime(elapsed + headStart, whole, props) - headStart
   // The page itself would write "µm" as "MM".
   const source = applyTextTransform(textAt(clip, scene, animated), props.textTransform)
-  const path = textPathOf(props)
-  const scroll = rollCrawlOf(props)
+  const path = props.textPath?.pathData ? props.textPath : null
+  const scroll = props.rollCrawl?.type ? props.rollCrawl : null
   const title = titleModeOf(props)
   const anchor = anchorOf(layer)
   const room = textRoom(clip, scene, anchor ?? MIDDLE)

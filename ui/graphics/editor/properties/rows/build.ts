@@ -9,7 +9,7 @@ import {
   TIME_REMAP_FIELD_SPEC,
 } from '@/common/graphics'
 import { effectRows, styleRows } from './effects'
-import { maskFieldSpec } from './fields'
+import { MASK_FIELDS } from './fields'
 import { groupRow, propertyRow } from './leaf'
 import { MASK_MODE_OPTIONS } from './options'
 import { shapeRows } from './shapes'
@@ -33,7 +33,7 @@ function editorOf(path: string): Partial<PropertyRow> {
   const name = MASK_VALUE.exec(path)?.[1]
   if (!name) return {}
   if (name === 'mode') return { paramKind: 'select', options: MASK_MODE_OPTIONS }
-  return name === 'inverted' ? { paramKind: 'toggle' } : { field: maskFieldSpec(name) }
+  return name === 'inverted' ? { paramKind: 'toggle' } : { field: MASK_FIELDS[name] }
 }
 
 function genericRows(

@@ -78,9 +78,7 @@ export const ANIMATOR_FIELDS = table(
   [FINE_PIXELS, 'strokeWidth'],
 )
 
-const MASK_FIELDS = table([LENGTH, 'feather'], [SHARE, 'opacity'], [FINE_PIXELS, 'expansion'])
-
-export const maskFieldSpec = (matchName: string): ValueFieldSpec | undefined => MASK_FIELDS[matchName]
+export const MASK_FIELDS = table([LENGTH, 'feather'], [SHARE, 'opacity'], [FINE_PIXELS, 'expansion'])
 
 const PLAIN: ValueFieldSpec = { unit: '', step: 0.1 }
 

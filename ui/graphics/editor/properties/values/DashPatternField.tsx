@@ -1,5 +1,6 @@
+import { dashesFromJson } from '@/common/graphics'
 import { CommitTextField } from './CommitTextField'
-import { dashText, parseDashText } from './dashes'
+import { parseDashText } from './dashes'
 import { editKey } from './editKey'
 import type { EditorProps } from './types'
 import { useShownValue } from './useShownValue'
@@ -16,7 +17,7 @@ export function DashPatternField({ property, name, set, locked }: EditorProps) {
         width={96}
         className="font-mono"
         disabled={locked}
-        value={dashText(stored)}
+        value={dashesFromJson(stored).join(', ')}
         onCommit={(text) => {
           const dashes = parseDashText(text)
           if (dashes !== null && dashes !== stored) set(dashes, editKey('dashes'))

@@ -1,6 +1,4 @@
-import { dashesFromJson, isDashArrayJson } from '@/common/graphics'
-
-export const dashText = (stored: unknown): string => dashesFromJson(stored).join(', ')
+import { isDashArrayJson } from '@/common/graphics'
 
 /** A typed pattern in the form in which strokes store it; none when it isn't one. */
 export function parseDashText(text: string): string | null {
