@@ -1,5 +1,5 @@
 import { hundredths as rounded, tenths } from '@/common/basics'
-import { type EditorAction, withoutLooseEnds, withoutRunMarks } from '@/common/editing'
+import { createEditorHistory, type EditorAction, withoutLooseEnds, withoutRunMarks } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import type { OwnClip } from '@/common/plan'
 import {
@@ -170,8 +170,11 @@ export async function carriedOut(before: EditorState, wave: Wave) {
 }
 
 /** An edit by the user's hand. */
-export const byHand = (state: EditorState, ...actions: EditorAction[]) =>
-  withoutRunMarks(state, reduced(state, actions), actions)
+export function byHand(state: EditorState, ...actions: EditorAction[]): EditorState {
+  const history = createEditorHistory(state)
+  history.apply(actions)
+  return withoutRunMarks(state, history.getState(), actions)
+}
 
 /** What lies on each track: "Main Track: A 0–6, B 6–12". */
 export const shown = ({ tracks }: EditorState): string[] =>

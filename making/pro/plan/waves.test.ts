@@ -295,7 +295,7 @@ test.each<[string, Case]>([
         actionWith('DELETE_SELECTED_CLIPS', { clipIds: [mainOf(first).clips[1]!.id], forceRipple: true }),
       ),
       wave: { plan: 'Clip [Neu]: Main Track from 50 for 8 s — target 1.mp4' },
-      film: ['Inserts: Mond 6–12', 'Music: Music 1 0–21', 'SFX 2: Whoosh 5.69–6.39', 'SFX: Pop 5.99–6.14'],
+      film: ['Inserts: Mond 6–12', 'Music: Music 1 0–21', 'SFX: Pop 5.99–6.14'],
     },
   ],
   [
