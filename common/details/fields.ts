@@ -1,11 +1,9 @@
-type FieldKind = 'line' | 'text' | 'list' | 'people'
-
 /** What people write and films add, in the order in which it is read. */
 export interface DetailsField {
   /** Into the record: "world.language.name". */
   path: string
   label: string
-  kind: FieldKind
+  kind: 'line' | 'text' | 'list' | 'people'
 }
 
 const line = (path: string, label: string): DetailsField => ({ path, label, kind: 'line' })

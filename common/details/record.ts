@@ -19,8 +19,6 @@ const CHRONICLE_KINDS = [
 ] as const
 export const DETAILS_KIND_LABELS = { series: 'Serie', style: 'Schnittstil' } as const
 
-type DetailsKind = keyof typeof DETAILS_KIND_LABELS
-
 export const LONGEST_NOTE = 400
 
 /** Models may give the state alone. */
@@ -211,7 +209,7 @@ export function normalizeProjectDetails(value: unknown) {
   return {
     version: 1 as const,
     title: text(details.title, 200),
-    kind: (details.kind === 'style' ? 'style' : 'series') as DetailsKind,
+    kind: (details.kind === 'style' ? 'style' : 'series') as keyof typeof DETAILS_KIND_LABELS,
     updatedAt: text(details.updatedAt, 40),
     overview: {
       premise: text(overview.premise, 6000),

@@ -34,8 +34,6 @@ const SFX_TRACK_ID = 'audio_sfx'
 /** Made for sounds here, and not by the user under such a name. */
 const isOwnTrack = (track: TimelineTrack) => isSfxTrack(track) && track.id.startsWith(SFX_TRACK_ID)
 
-type SfxState = Pick<EditorState, 'tracks' | 'media'>
-
 export const findSfxMedia = ({ media }: Pick<EditorState, 'media'>, id: string): MediaItem | null =>
   media.find((item) => item.id === sfxMediaId(id) || (item.source === 'sfx' && item.sfxId === id)) ?? null
 
@@ -75,7 +73,7 @@ function timeOf(tracks: readonly TimelineTrack[], { clipId, anchor, atS }: SfxRe
 }
 
 interface SfxOrder {
-  state: SfxState
+  state: Pick<EditorState, 'tracks' | 'media'>
   requests: readonly SfxRequest[]
   /** By sound, for those that were just brought into the project. */
   media?: Readonly<Record<string, MediaItem>>

@@ -21,15 +21,13 @@ export const SCRIPT_LANGUAGES = [
   language('tr', 'Türkçe', 'Turkish', 13, 'Bölüm', 'Bu ses videonda böyle duyulur.'),
 ] as const
 
-type ScriptLanguage = (typeof SCRIPT_LANGUAGES)[number]
-
 export const DEFAULT_SCRIPT_LANGUAGE = 'de'
 
 export const CHARS_PER_SECOND: Readonly<Record<string, number>> = Object.fromEntries(
   SCRIPT_LANGUAGES.map(({ id, rate }) => [id, rate]),
 )
 
-export const getLanguage = (id?: string | null): ScriptLanguage =>
+export const getLanguage = (id?: string | null): (typeof SCRIPT_LANGUAGES)[number] =>
   SCRIPT_LANGUAGES.find((language) => language.id === id?.toLowerCase()) ?? SCRIPT_LANGUAGES[0]
 
 /** Whether films can be told in this language. */

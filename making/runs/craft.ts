@@ -1,8 +1,6 @@
 import type { Point } from '@/common/project'
 import { createStore, type ReadableStore } from '@/common/store'
 
-type CraftKind = 'choice' | 'topic' | 'voice' | 'text_style' | 'music'
-
 export interface CraftOption {
   id: string
   label: string
@@ -37,7 +35,7 @@ interface CraftPreview {
 /** A small question that a run asks beside its work. */
 export interface CraftQuestion {
   id: string
-  kind: CraftKind
+  kind: 'choice' | 'topic' | 'voice' | 'text_style' | 'music'
   question: string
   options: readonly CraftOption[]
   controls: readonly CraftControl[]

@@ -205,11 +205,9 @@ function deleteBin(state: EditorState, { binId }: { binId: string }): EditorStat
   return { ...state, mediaBins }
 }
 
-type NewBin = Pick<MediaBin, 'name'> & Partial<MediaBin>
-
 export const binActions = {
   CREATE_BIN: step(
-    (state, { id = generateId('bin'), name, parentId = null }: NewBin) =>
+    (state, { id = generateId('bin'), name, parentId = null }: Pick<MediaBin, 'name'> & Partial<MediaBin>) =>
       withEntry(state, 'mediaBins', { id, name, color: null, parentId, mediaIds: [] }),
     'Ordner erstellen',
   ),

@@ -148,13 +148,11 @@ export function mapFilms(
   return isSame ? after : { ...after, tracks, compositions }
 }
 
-type ClipChange = Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip)
-
 /** Changes a clip, or all its pieces where it was cut meanwhile. */
 export function updateClipById(
   state: EditorState,
   clipId: string | null | undefined,
-  change: ClipChange,
+  change: Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip),
 ): EditorState {
   const found = findClip(state.tracks, clipId)
   if (!found)

@@ -240,12 +240,10 @@ const PASSING = [
 export const isPassing = ({ type, props }: TimelineClip): boolean =>
   type === 'effect' || PASSING.some((name) => props?.[name])
 
-type ClockChange = <Clock extends Running>(clock: Clock) => Clock
-
 /** Changes the clocks of a clip's properties; null where it has none. */
 export function changeClocks(
   { props }: TimelineClip,
-  change: ClockChange,
+  change: <Clock extends Running>(clock: Clock) => Clock,
   isOnlyPaced = false,
 ): ClipProps | null {
   const changed = Object.entries(CLOCKS).flatMap(([name, holds]): [string, unknown][] => {

@@ -64,8 +64,6 @@ const families = {
   ...viewActions,
 }
 
-type FamilyType = keyof typeof families
-
 /** Loading and restoring replace the whole project: nobody else may do that to it. */
 const NEVER_REMOTE = new Set<string>(['LOAD_PROJECT', 'RESTORE_FULL_STATE'])
 
@@ -75,7 +73,7 @@ export const editorActions = {
   /** An edit of someone else who works on the project; only edits, never their view. */
   APPLY_REMOTE_OPERATION: step((state, { type, payload }: { type: string; payload?: unknown }) => {
     const definition = Object.hasOwn(families, type)
-      ? (families[type as FamilyType] as ActionDefinition)
+      ? (families[type as keyof typeof families] as ActionDefinition)
       : null
     const isEdit = definition && definition.undo !== 'none' && !NEVER_REMOTE.has(type)
     return isEdit ? definition.reduce(state, payload) : state

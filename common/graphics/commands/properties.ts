@@ -85,13 +85,11 @@ export function copyLinkedPaths(layer: GraphicLayer, path: string): string[] {
     .filter((copy) => findProperty(upgraded, copy))
 }
 
-type PropertyChange = (leaf: GraphicLeaf, isAddressed: boolean, path: string) => GraphicLeaf
-
 /** Changes a property and what is linked with it; the very same layer when none of them changed. */
 export function writePropertyWithCopies(
   layer: GraphicLayer,
   path: string,
-  change: PropertyChange,
+  change: (leaf: GraphicLeaf, isAddressed: boolean, path: string) => GraphicLeaf,
 ): GraphicLayer {
   const writable = layerForPath(layer, path)
   let next = updatePropertyAt(writable, path, (leaf) => change(leaf, true, path))

@@ -125,14 +125,13 @@ const freezeFrame = remapCommand('layer.freezeFrame', 'Standbild', (layer, doc, 
 
 /** Where a layer begins after the one before it. */
 export const SEQUENCE_MODES = { end: 'Ende an Anfang', start: 'Anfang an Anfang' } as const
-type SequenceMode = keyof typeof SEQUENCE_MODES
 
 const isWholeOrMissing = (value: unknown) => value === undefined || Number.isSafeInteger(value)
 
 const sequence = command<{
   compId: string
   layerIds: readonly string[]
-  mode?: SequenceMode
+  mode?: keyof typeof SEQUENCE_MODES
   offsetFrames?: number
   overlapFrames?: number
 }>({

@@ -15,8 +15,6 @@ export const EFFECTS_GROUP = 'effects'
 export const EFFECT_ID = '_effectId'
 export const EFFECT_ENABLED = '_enabled'
 
-type WithRoot = Pick<GraphicLayer, 'root'>
-
 export const makeEffectGroup = (spec: GraphicEffectSpec, id = makeGraphicId('fx')): GraphicGroup =>
   makePropertyGroup(id, spec.label, [
     makeProperty(EFFECT_ID, 'Effekt', spec.id),
@@ -24,7 +22,7 @@ export const makeEffectGroup = (spec: GraphicEffectSpec, id = makeGraphicId('fx'
     ...spec.params.map((param) => makeProperty(param.name, param.label, param.default)),
   ])
 
-export const findEffectsGroup = ({ root }: WithRoot) => findGroup(root, EFFECTS_GROUP)
+export const findEffectsGroup = ({ root }: Pick<GraphicLayer, 'root'>) => findGroup(root, EFFECTS_GROUP)
 
 export function effectIdOf(instance: GraphicGroup): string {
   const id = findLeafProperty(instance, EFFECT_ID)?.value

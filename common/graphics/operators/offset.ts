@@ -9,10 +9,8 @@ const CLOSE = 1e-9
 /** Each outline is compared with all others to find holes: with more of them the picture would stop. */
 const MOST_COMPARED = 2000
 
-type LineJoin = 'miter' | 'round' | 'bevel'
-
 interface CornerStyle {
-  join: LineJoin
+  join: 'miter' | 'round' | 'bevel'
   miterLimit: number
   tolerance: number
 }

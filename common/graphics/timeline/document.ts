@@ -11,9 +11,7 @@ import { shapeLayerOf } from './shapeLayer'
 import { solidLayerOf, textLayerOf } from './textLayer'
 import { clipWarnings } from './warnings'
 
-type LayerOf = (conversion: Conversion) => GraphicLayer | null
-
-const LAYERS: Partial<Record<ClipType, LayerOf>> = {
+const LAYERS: Partial<Record<ClipType, (conversion: Conversion) => GraphicLayer | null>> = {
   shape: shapeLayerOf,
   text: textLayerOf,
   solid: solidLayerOf,

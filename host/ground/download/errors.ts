@@ -1,9 +1,7 @@
-type DownloadFault = 'ENOSPC_PREFLIGHT' | 'EHTTP' | 'EEMPTY' | 'ECHECKSUM'
-
 export class DownloadError extends Error {
   override readonly name = 'DownloadError'
   constructor(
-    readonly code: DownloadFault,
+    readonly code: 'ENOSPC_PREFLIGHT' | 'EHTTP' | 'EEMPTY' | 'ECHECKSUM',
     message: string,
   ) {
     super(message)

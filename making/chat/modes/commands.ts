@@ -6,10 +6,9 @@ export const SLASH_COMMANDS = [
   { name: 'style', usage: '/style', desc: 'Öffnet die gespeicherten Schnittstile' },
   { name: 'help', usage: '/help', desc: 'Zeigt diese Liste' },
 ] as const
-type SlashCommandName = (typeof SLASH_COMMANDS)[number]['name']
 
 export interface SlashCommand {
-  name: SlashCommandName | 'unknown'
+  name: (typeof SLASH_COMMANDS)[number]['name'] | 'unknown'
   /** The whole line. */
   raw: string
   /** The command's word as it was written. */

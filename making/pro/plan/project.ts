@@ -12,14 +12,12 @@ import {
 } from '@/making/world/projects'
 import type { ProjectPlace, RunPlanInput } from './types'
 
-type ActionsFor = (state: EditorState) => readonly EditorAction[]
-
 /** The film that a run works on, whether an editor has it open or not, also when that changes. */
 export interface RunProject extends ProjectPlace {
   runId: string
   state(): Promise<EditorState>
   /** Edits for the film as it is at that moment; all of a run are one step back. Answers the film afterwards. */
-  change(actionsFor: ActionsFor): Promise<EditorState>
+  change(actionsFor: (state: EditorState) => readonly EditorAction[]): Promise<EditorState>
   /** For whoever takes the run back. */
   done: ProjectWork
 }

@@ -5,10 +5,8 @@ import { characterIdForName, namedCharacters } from '../words/characters'
 import { leadsWithTravelVerb } from '../words/motion'
 import type { Screenplay, ScreenplayBeat } from './records'
 
-type BeatSound = 'speech' | 'sfx' | 'silence'
-
 /** What carries a beat. */
-export const beatSoundKind = ({ line, sfx }: ScreenplayBeat): BeatSound =>
+export const beatSoundKind = ({ line, sfx }: ScreenplayBeat): 'speech' | 'sfx' | 'silence' =>
   line?.text ? 'speech' : sfx ? 'sfx' : 'silence'
 
 export const isSpoken = (beat: ScreenplayBeat): boolean => beatSoundKind(beat) === 'speech'

@@ -8,11 +8,9 @@ import { type Drawer, drawClips, drawDocument, filmOf } from './draw'
 import { clipActions, documentActions, earlierDrawing, pictureActions, placedAgain } from './lay'
 import { type GrafikLine, grafikFallbackSlot, mergeGraphicSlots } from './line'
 
-type Lay = (state: EditorState, line: GrafikLine) => EditorAction[]
-
 interface Drawn {
   line: GrafikLine
-  lay: Lay
+  lay: (state: EditorState, line: GrafikLine) => EditorAction[]
   layers: number
   missing?: readonly string[]
 }

@@ -31,12 +31,10 @@ interface VideoPreviewBoxProps {
   className?: string
 }
 
-type Trouble = 'released' | 'failed'
-
 export function VideoPreviewBox(props: VideoPreviewBoxProps) {
   const { src, poster, height = 360, autoPlay = false, onExpand, cornerAction, label } = props
   const video = useRef<HTMLVideoElement>(null)
-  const [trouble, setTrouble] = useState<Trouble | null>(null)
+  const [trouble, setTrouble] = useState<'released' | 'failed' | null>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new source is a new start
   useEffect(() => setTrouble(null), [src])
