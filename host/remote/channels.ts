@@ -50,7 +50,14 @@ export const FILE_CHANNELS: ReadonlySet<string> = new Set([
   'vdm2:done',
 ])
 
-const failed = (error: string) => ({ ok: false, ready: false, error, reason: error, code: 'ENOPC' })
+const failed = (error: string) => ({
+  ok: false,
+  ready: false,
+  error,
+  reason: error,
+  code: 'ENOPC',
+  models: {},
+})
 const stopped = (error: string) => ({ running: false, starting: false, installed: false, error, models: {} })
 
 /** What these answer while the PC is away; the others fail with the reason. */

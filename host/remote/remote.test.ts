@@ -264,6 +264,8 @@ test('a PC that is switched off is said so, and its work counts as going on', as
   expect(await ask('voices:probe')).toMatchObject({
     ok: false,
     error: expect.stringMatching(/^Der PC antwortet nicht/),
+    // As the PC tells it of voices that can't speak.
+    models: {},
   })
   expect(await ask('gpuLease:acquire')).toBeNull()
 })

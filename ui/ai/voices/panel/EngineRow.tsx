@@ -67,11 +67,11 @@ export function EngineRow({ engine, probe, onChanged }: EngineRowProps) {
           <SmallButton
             variant="ghost"
             className="-mr-2"
-            disabled={state?.installable === false}
-            title={state?.installable === false ? probe.reason : undefined}
+            disabled={!state?.installable}
+            title={state?.installable ? undefined : probe.reason}
             onClick={() => void setUp(engine)}
           >
-            Einrichten ({formatGigabytes(state?.approxBytes)})
+            Einrichten{state && ` (${formatGigabytes(state.approxBytes)})`}
           </SmallButton>
         )}
       </div>
