@@ -1,6 +1,6 @@
 export { EditorLayout } from './EditorLayout'
 export { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from './keys/focus'
-export { LazyPanel, PanelGuard } from './panels/LazyPanel'
+export { LazyPanel } from './panels/LazyPanel'
 export { DashboardButton } from './topbar/DashboardButton'
 export { HistoryButtons } from './topbar/HistoryButtons'
 export { SaveState } from './topbar/SaveState'

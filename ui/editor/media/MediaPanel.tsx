@@ -1,7 +1,8 @@
-import { Fragment, Suspense, useEffect, useState } from 'react'
+import { Fragment, useEffect, useState } from 'react'
 import { contributed, type MediaPanelTab } from '@/ui/editor/features'
+import { PanelGuard } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, Icon, PlainButton, Spinner, useOneStop } from '@/ui/shell/kit'
+import { cx, Icon, PlainButton, useOneStop } from '@/ui/shell/kit'
 import { stopSound } from './cards/audioPlayer'
 import { EffectsTab } from './effects/EffectsTab'
 import { useMenuImport } from './hostEvents'
@@ -73,9 +74,9 @@ export function MediaInputPanel() {
           if (id !== activeId && id !== POOL.id) return null
           return (
             <div key={id} hidden={id !== activeId} className="min-h-0 flex-1">
-              <Suspense fallback={<Spinner />}>
-                <Content search={search} onSearch={setSearch} />
-              </Suspense>
+              <PanelGuard name={id}>
+                {(attempt) => <Content key={attempt} search={search} onSearch={setSearch} />}
+              </PanelGuard>
             </div>
           )
         })}

@@ -1,7 +1,8 @@
 import type { ComponentType } from 'react'
 import { editorDialogs, type Workspace, type WorkspaceProps } from '@/ui/editor/features'
+import { PanelGuard } from '@/ui/editor/kit'
 import { useEditor, useEditorView } from '@/ui/editor/state'
-import { lazyOf, PanelGuard } from './LazyPanel'
+import { lazyOf } from './LazyPanel'
 
 interface WorkspacePanelProps {
   workspace: Workspace

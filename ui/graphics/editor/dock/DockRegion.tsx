@@ -1,4 +1,4 @@
-import { PanelGuard } from '@/ui/editor/frame'
+import { PanelGuard } from '@/ui/editor/kit'
 import { Icon, MenuButton, UnderlineTabs } from '@/ui/shell/kit'
 import {
   DOCK_REGION_LABELS,
