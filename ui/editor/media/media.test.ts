@@ -269,7 +269,7 @@ describe('a film that is read at another rate', () => {
     })
     vi.stubGlobal('desktopApi', {
       ...disk.api,
-      fs: { exists: async () => ({ exists: false }) },
+      fs: { ...disk.api.fs, exists: async () => ({ exists: false }) },
       ffmpegEncodeAPI: {
         onConformVFRProgress: () => () => {},
         interpretFootage: interpret,
