@@ -23,21 +23,16 @@ export function useSliderValue(options: SliderValueOptions) {
   const isMoved = useRef(false)
   const isGivenUp = useRef(false)
   const begin = useContext(TrialContext)
-  const owner = useRef(options)
-  owner.current = options
+  const given = useRef(value)
+  given.current = value
+  const onChange = useRef(options.onChange)
+  onChange.current = options.onChange
+  const { throttled, cancel } = useThrottledCallback(options.onChange, throttleMs)
 
   const setLocalValue = (next: number) => {
     latest.current = next
     setShown(next)
   }
-  const tell = (next: number) => {
-    owner.current.onChange(next)
-    // What its owner doesn't take, as of a locked clip, isn't shown either.
-    setTimeout(() => {
-      if (!isDragging.current && latest.current === next) setLocalValue(owner.current.value)
-    })
-  }
-  const { throttled, cancel } = useThrottledCallback(tell, throttleMs)
 
   useEffect(() => {
     if (isDragging.current) return
@@ -58,12 +53,12 @@ export function useSliderValue(options: SliderValueOptions) {
     if (isDragging.current) return
     isDragging.current = true
     isMoved.current = false
-    const from = owner.current.value
+    const from = given.current
     const step = begin?.()
     const giveUp = () => {
       isGivenUp.current = true
       cancel()
-      if (isMoved.current) owner.current.onChange(from)
+      if (isMoved.current) onChange.current(from)
       isMoved.current = false
       step?.cancel()
       setLocalValue(from)
@@ -76,8 +71,8 @@ export function useSliderValue(options: SliderValueOptions) {
         isGivenUp.current = false
         cancel()
         // A press that moved nothing is no edit; its owner may have a newer value by now.
-        if (isMoved.current) tell(latest.current)
-        else setLocalValue(owner.current.value)
+        if (isMoved.current) onChange.current(latest.current)
+        else setLocalValue(given.current)
         step?.end()
       })
     }
@@ -88,6 +83,7 @@ export function useSliderValue(options: SliderValueOptions) {
 
   return {
     localValue,
+    setLocalValue,
     /** For its track. */
     bar: {
       min,
