@@ -25,20 +25,21 @@ describe('words', () => {
     expect(seen(wordLevelStyles(words, time, {}, { presetId: 'typewriter-in' }))).toBe(count)
   })
 
-  test('words with times of their own wait in their place, or make the box grow', () => {
-    const wordTimes = [0, 1, 2, 3]
-    const typewriter = { presetId: 'typewriter-in' }
-    expect(seen(wordLevelStyles(words, 1.5, { wordTimes }, typewriter))).toBe(2)
-    const growing = wordLevelStyles(words, 1.5, { wordTimes, bgBoxEnabled: true, bgBoxFollowsWords: true })
-    expect(growing.map(({ style }) => style.display === 'none')).toEqual([
-      false,
-      false,
-      false,
-      true,
-      true,
-      true,
-      true,
-    ])
+  test('words with times of their own wait in their place, whatever writes them', () => {
+    expect(
+      seen(wordLevelStyles(words, 1.5, { wordTimes: [0, 1, 2, 3] }, { presetId: 'typewriter-in' })),
+    ).toBe(2)
+  })
+
+  test.each([
+    ['times of their own', { wordTimes: [0, 0.3, 0.6, 0.9] }, null],
+    ['a typewriter', {}, { presetId: 'typewriter-in' }],
+  ])('words that come by %s make the box grow', (_, times, typewriter) => {
+    const props = { ...times, bgBoxEnabled: true, bgBoxFollowsWords: true }
+    const there = wordLevelStyles(words, 0.4, props, typewriter).filter(
+      ({ style }) => style.display !== 'none',
+    )
+    expect(there.map(({ text }) => text).join('')).toBe('eins zwei')
   })
 
   test('the spoken word is marked, also before the first and after the last', () => {

@@ -107,11 +107,12 @@ export function wordLevelStyles(
 ): AnimatedTextUnit[] {
   const { wordTimes, wordStyles, wordActive, wordAnim, ...box } = wordProps(props)
   const times = wordTimes?.length ? wordTimes : null
-  const boxGrows = Boolean(times && box.bgBoxEnabled && box.bgBoxFollowsWords)
+  const boxGrows = box.bgBoxEnabled && box.bgBoxFollowsWords
   const parts = splitWords(text)
   const isWord = (part: string | undefined) => /\S/.test(part ?? '')
   const written =
-    typewriter && !times ? typewrittenWords(parts.filter(isWord).length, time, typewriter) : null
+    typewriter && !times ? typewrittenWords(parts.filter(isWord).length, time, typewriter) : Infinity
+  const isLate = (index: number) => (times ? wordTimeAt(times, index) > time : index >= written)
 
   const active = activeWordIndex(wordActive, time)
   const lines: number[] = []
@@ -123,10 +124,9 @@ export function wordLevelStyles(
 
   let word = 0
   return parts.map((part): AnimatedTextUnit => {
-    const isLate = boxGrows && word < lines.length && wordTimeAt(times!, word) > time
-    if (!isWord(part)) return { text: part, style: isLate ? { display: 'none' } : {}, transforms: {} }
-    const index = word++
-    if (isLate) return { text: part, style: { display: 'none' }, transforms: {} }
+    const index = isWord(part) ? word++ : word
+    const away = boxGrows && index < lines.length && isLate(index) ? { display: 'none' } : null
+    if (away || !isWord(part)) return { text: part, style: away ?? {}, transforms: {} }
     const { style, ...outline } = rangeStyleAt(wordStyles, index)
     if (active >= 0 && wordActive) {
       if (Number(wordActive.restWeight) > 0 && lines[index] !== lines[active])
@@ -143,7 +143,7 @@ export function wordLevelStyles(
         { display: 'inline-block' },
         wordInStyle(time - wordTimeAt(times, index), wordAnim),
       )
-    else if (written !== null && index >= written) style.opacity = 0
+    else if (isLate(index)) style.opacity = 0
     return { text: part, style, transforms: {}, ...outline }
   })
 }
