@@ -48,12 +48,8 @@ export async function checkEditingBackend(target: 'app' | 'gateway' = 'app'): Pr
   })
   if (!baseUrl) return unconfigured(`${SETTING} nicht gesetzt (.env).`)
 
-  let address: URL
-  try {
-    address = new URL('/health', baseUrl)
-  } catch (error) {
-    return unconfigured(`Ungültige DUZ-URL: ${messageOf(error)}`)
-  }
+  const address = URL.parse('/health', baseUrl)
+  if (!address) return unconfigured('Ungültige DUZ-URL: Invalid URL')
   const facts = { base_url: baseUrl, target, embedded_running: embedded !== '' }
   try {
     const status = await statusOf(address)

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { jsonOrNull } from '@/common/basics'
 import { isJobRunner } from '@/host/environment'
 import { systemFolder } from '@/host/paths'
 import { ownServers } from '@/host/servers'
@@ -20,12 +21,9 @@ export const HOST_RELAY = '/v1/relay/host'
 export async function pcHostHere(): Promise<PcPlace | null> {
   if (process.env.ZQ_PC_HOST === '1') return null
   const file = process.env.ZQ_PC_HOST_FILE || join(systemFolder('userData'), 'pc-host.json')
-  try {
-    const { port, token } = JSON.parse(await readFile(file, 'utf8')) as { port: number; token: string }
-    return { base: `http://127.0.0.1:${port}`, key: token, role: 'pc' }
-  } catch {
-    return null
-  }
+  const text = await readFile(file, 'utf8').catch(() => null)
+  const found = jsonOrNull<{ port: number; token: string }>(text)
+  return found && { base: `http://127.0.0.1:${found.port}`, key: found.token, role: 'pc' }
 }
 
 /** The PC that this copy was given: by the settings, or by whoever started it to carry out runs. */

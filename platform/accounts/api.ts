@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { attempt } from '@/common/basics'
 import { answerEditList, EDIT_LIST_PATH } from './editList'
 import { ProtocolError } from './records'
 import { readBody } from './service'
@@ -30,12 +31,8 @@ export function createAccountApi({ origin, isSignedIn, stockKeys }: AccountApiOp
     if (!pathname.startsWith(EDIT_LIST_PATH) || request.method !== 'POST')
       throw new ProtocolError('OPERATION_NOT_ALLOWED', 404)
     const text = await readBody(request, MOST_TIMELINE_BYTES)
-    let body: unknown
-    try {
-      body = JSON.parse(text)
-    } catch {
-      throw new ProtocolError('INVALID_REQUEST')
-    }
+    const body = attempt(() => JSON.parse(text))
+    if (body === undefined) throw new ProtocolError('INVALID_REQUEST')
     return answerEditList(pathname.slice(EDIT_LIST_PATH.length), body)
   }
 

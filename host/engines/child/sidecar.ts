@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { type Deferred, defer, inTime, untilAborted } from '@/common/async'
-import { messageOf } from '@/host/ground'
+import { jsonOrNull, messageOf } from '@/common/basics'
 import { spawnTied } from '@/host/ground/process'
 import { hasEnded } from '@/host/ground/supervise'
 import { whenGone } from './life'
@@ -148,13 +148,9 @@ export class Sidecar extends EventEmitter<Events> {
   }
 
   #onLine(run: Run, line: string) {
-    let message: SidecarMessage
-    try {
-      message = JSON.parse(line)
-    } catch {
-      return this.#own(`non-JSON on stdout: ${line.slice(0, 300)}`)
-    }
-    if (message?.type === 'ready') {
+    const message = jsonOrNull<SidecarMessage>(line)
+    if (!message) return this.#own(`non-JSON on stdout: ${line.slice(0, 300)}`)
+    if (message.type === 'ready') {
       run.isReady = true
       this.engineInfo = message.engine ?? {}
       run.ready.resolve()
@@ -162,7 +158,7 @@ export class Sidecar extends EventEmitter<Events> {
       return
     }
     // Late words about a request that was given up are normal.
-    const request = run.requests.get(message?.id ?? '')
+    const request = run.requests.get(message.id ?? '')
     if (!request) return
     if (message.type === 'progress') return request.heard(message)
     if (message.type === 'result') return request.resolve(message.data)

@@ -41,12 +41,8 @@ export async function chat(call: ChatCall, log: LogFile, signal?: AbortSignal) {
   if (!hasMessages(call)) return refuse('messages array is required')
   if (!apiKey) return refuse('API_KEY (or ZQ_MODEL_API_KEY) is not set in .env (main process).')
   const model = call.model || configured
-  let url: string
-  try {
-    url = addressOf('/v1/chat/completions', baseUrl)
-  } catch (error) {
-    return refuse(`Invalid base URL: ${messageOf(error)}`)
-  }
+  const url = addressOf('/v1/chat/completions', baseUrl)
+  if (!url) return refuse('Invalid base URL: Invalid URL')
   const note = (...fields: string[]) => `[chat-blocking] ${fields.join('  ')}`
   const sent = JSON.stringify(chatBody(call, model, false))
   const count = call.messages.length

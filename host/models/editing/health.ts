@@ -29,15 +29,9 @@ const AUGMENTATION: Probe = {
 }
 
 async function ask({ path, name, notJson, missing }: Probe, baseUrl: string) {
-  let url: string
-  try {
-    url = addressOf(path, baseUrl)
-  } catch (error) {
-    return {
-      ok: false as const,
-      error: `Invalid base URL (BASE_URL or ZQ_MODEL_API_URL): ${messageOf(error)}`,
-    }
-  }
+  const url = addressOf(path, baseUrl)
+  if (!url)
+    return { ok: false as const, error: 'Invalid base URL (BASE_URL or ZQ_MODEL_API_URL): Invalid URL' }
   try {
     const answer = await send({ url, silence: HEALTH_TIMEOUT_MS, redirects: 0 })
     const { status, isOk } = answer

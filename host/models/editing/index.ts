@@ -1,5 +1,4 @@
 import { join } from 'node:path'
-import { messageOf } from '@/common/basics'
 import { createLogFile } from '@/host/ground/log'
 import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
@@ -42,12 +41,8 @@ export function registerZqEditorHandlers() {
     if (!call.streamId) return { ok: false, error: 'streamId is required' }
     if (!hasMessages(call)) return { ok: false, error: 'messages array is required' }
     if (!apiKey) return { ok: false, error: NO_KEY }
-    let url: string
-    try {
-      url = addressOf('/v1/chat/completions', baseUrl)
-    } catch (error) {
-      return { ok: false, error: `Invalid ZQ_MODEL_API_URL: ${messageOf(error)}` }
-    }
+    const url = addressOf('/v1/chat/completions', baseUrl)
+    if (!url) return { ok: false, error: 'Invalid ZQ_MODEL_API_URL: Invalid URL' }
     const body = chatBody(call, call.model || model, true)
     return streams.run(sender, call.streamId, (events, signal) =>
       streamChat({ url, apiKey, body, signal, events, log, words: WORDS }),

@@ -11,5 +11,5 @@ export const getConfig = (): Endpoint => ({
   model: setting('ZQ_MODEL_NAME', 'MODEL') || DEFAULT_MODEL,
 })
 
-/** Only scheme, host and port of the base count. */
-export const addressOf = (path: string, baseUrl: string): string => new URL(path, baseUrl).href
+/** Only scheme, host and port of the base count; nothing comes of one that is no address. */
+export const addressOf = (path: string, baseUrl: string): string | undefined => URL.parse(path, baseUrl)?.href

@@ -19,11 +19,5 @@ export const ollamaAddress = (): string =>
   withoutSlashes(setting('OLLAMA_BASE_URL')) || 'http://localhost:11434'
 
 /** Why an address cannot be used, or null. */
-export function addressFault(address: string): string | null {
-  try {
-    new URL(address)
-    return null
-  } catch (error) {
-    return `Invalid Qwen base URL: ${(error as Error).message}`
-  }
-}
+export const addressFault = (address: string): string | null =>
+  URL.canParse(address) ? null : 'Invalid Qwen base URL: Invalid URL'
