@@ -144,8 +144,7 @@ function withMoment(clip: TimelineClip, reached: number, text: string): Timeline
 
 /** The clip with other words, written where they are read at that time after its start. */
 export function withText(clip: TimelineClip, text: string, time = 0): TimelineClip {
-  const before = textOf(clip, time)
-  const named = { ...clip, ...renamed(clip, before, text) }
+  const named = { ...clip, ...renamed(clip, textOf(clip, time), text) }
   if (clip.captionData) return withCaption(named, text)
   const reached = reachedAt(momentsOf(clip), time)
   const keyed = reached < 0 ? named : withMoment(named, reached, text)

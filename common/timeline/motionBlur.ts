@@ -72,8 +72,7 @@ export function motionBlurAt(
 ): [number, number] | null {
   const settings = motionBlurSettings(clip)
   if (!settings) return null
-  const time = clip.timelineClipTime
-  const next = Math.min(time + 1 / fps, clip.duration)
+  const next = Math.min(clip.timelineClipTime + 1 / fps, clip.duration)
   const motion = motionBetween(clip, next - 1 / fps, next, widthInFrame(clip, frame))
   const smear = smearFromMotion(settings, motion)
   return smear && [smear[0] / SMEAR_PER_DEVIATION, smear[1] / SMEAR_PER_DEVIATION]

@@ -21,8 +21,7 @@ async function retire(id: string) {
   // Somebody may have a second copy of it.
   if ((await scanOrigins()).has(id)) return
   for (let tries = 0; tries < TRIES; tries++) {
-    const answer = await softDeleteDuzRow(id)
-    if (answer.status !== undefined) return
+    if ((await softDeleteDuzRow(id)).status !== undefined) return
     await sleep(BETWEEN_MS, undefined, { ref: false })
   }
 }

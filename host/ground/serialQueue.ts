@@ -8,8 +8,7 @@ export function createSerialQueue(maxConcurrent = 1) {
   const startNext = () => {
     while (inFlight < maxConcurrent && waiting.length > 0) {
       inFlight++
-      const job = waiting.shift()!
-      setImmediate(job)
+      setImmediate(waiting.shift()!)
     }
   }
 

@@ -8,8 +8,7 @@ import type { ShellOptions, ShellWindow } from './types'
 
 /** The temporary folder mostly lies on another disk. A copy that breaks off takes nothing that stood in its place. */
 async function moveTo(path: string, loaded: string) {
-  const isMoved = await succeeds(rename(loaded, path))
-  if (isMoved) return
+  if (await succeeds(rename(loaded, path))) return
   const part = `${path}.part-${basename(loaded)}`
   try {
     await copyFile(loaded, part)

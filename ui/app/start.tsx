@@ -20,8 +20,7 @@ import { lendPage } from './world'
 
 async function loadKeyStatus() {
   await mayFail('[App] Failed to load API key status:', async () => {
-    const status = await initKeyStatus()
-    const count = Object.values(status).filter(Boolean).length
+    const count = Object.values(await initKeyStatus()).filter(Boolean).length
     console.log(`[App] API key status loaded: ${count} service(s) configured`)
     await takeOverBrowserKeys()
     await takeOverDuzCredentials()

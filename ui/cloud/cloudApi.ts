@@ -220,8 +220,7 @@ const mediaOf = (stores: CloudStores, projectId: string) =>
 
 const listMedia = (projectId: string) =>
   withStores<ReadonlySet<string>>(async (stores) => {
-    const files = await mediaOf(stores, projectId)
-    return new Set(files.map(({ fullPath }) => fullPath))
+    return new Set((await mediaOf(stores, projectId)).map(({ fullPath }) => fullPath))
   })
 
 const removeMedia = (remoteKeys: readonly string[]) =>

@@ -21,8 +21,7 @@ export const takeNewer = (
   withoutSync(projectId, async () => {
     const { currentProjectPath: projectPath, projectManifest } = view.get()
     if (!projectPath) throw new Error('Das Projekt ist nicht offen.')
-    const found = orThrow(await cloudApi.getProject(projectId))
-    const { manifest } = found.data
+    const { manifest } = orThrow(await cloudApi.getProject(projectId)).data
     const replace = async () => {
       let kept = getState()
       let aside: Awaited<ReturnType<typeof takeTurnSnapshot>> | undefined

@@ -28,8 +28,7 @@ export function boxWithPicture(
   // What has shrunk to nothing could not grow again.
   if (from.scale <= 0 || to.scale <= 0) return { clipRect: undefined }
   if (clip.parentClipId || isKeyed('posX') || isKeyed('posY')) {
-    const medium = mediumOf(clip, state.media)
-    return withoutBox(clip, medium, canvas)
+    return withoutBox(clip, mediumOf(clip, state.media), canvas)
   }
   const size = to.scale / from.scale
   const move = { a: size, d: size, e: to.x - size * from.x, f: to.y - size * from.y }

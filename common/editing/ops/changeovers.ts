@@ -97,8 +97,7 @@ function meetingsAcross(
   const speaking = inTimeOrder(main.clips).flatMap(({ id }) => (voices.has(id) ? [voices.get(id)!] : []))
   const met = speaking.slice(1).flatMap((next, i) => {
     const ones = speaking[i]!
-    const all = [...ones, ...next]
-    if (all.some(({ clip, track }) => isHeld(track, clip))) return []
+    if ([...ones, ...next].some(({ clip, track }) => isHeld(track, clip))) return []
     if (ones.some((one) => next.some((other) => one.track === other.track))) return []
     return ones.flatMap((one) =>
       next.flatMap((other) =>

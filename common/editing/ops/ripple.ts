@@ -44,8 +44,7 @@ export function rippleOf(state: EditorState, trackId: string, changes: readonly 
 export function rippleTrack(state: EditorState, trackId: string, ...changes: LengthChange[]): EditorState {
   if (changes.every(({ by }) => !by)) return state
   const ripple = rippleOf(state, trackId, changes)
-  const shifted = shiftTrack(state, trackId, ripple)
-  return keepInStep(state, shifted, new Set([trackId]), ripple)
+  return keepInStep(state, shiftTrack(state, trackId, ripple), new Set([trackId]), ripple)
 }
 
 export function shiftTrack(state: EditorState, trackId: string, ripple: Ripple): EditorState {

@@ -25,8 +25,7 @@ function wordsOver(layer: GraphicLayer, { start, end }: Span): TimelineClip['sou
 }
 
 export function textLook(layer: GraphicLayer, span: Span) {
-  const t = span.start
-  const style = textStyleAt(layer, t)
+  const style = textStyleAt(layer, span.start)
   const { size, tracking, leading, box, align, strokeWidth } = style
   const group = findGroup(layer.root, 'text')
   const lost: string[] = []

@@ -199,8 +199,7 @@ export async function pruneCache(
   for (const { path, size, usedAt } of kept) {
     if (sum <= capBytes) return
     if (spared.has(path) || Date.now() - usedAt < unusedForMs) continue
-    const isGone = await succeeds(rm(path))
-    if (isGone) sum -= size
+    if (await succeeds(rm(path))) sum -= size
   }
 }
 

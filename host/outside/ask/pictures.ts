@@ -8,8 +8,7 @@ const READABLE = new Set(['png', 'jpeg', 'webp'])
 
 async function bytesOf(address: string): Promise<Buffer> {
   if (address.startsWith('data:')) {
-    const comma = address.indexOf(',')
-    return Buffer.from(address.slice(comma + 1), 'base64')
+    return Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
   }
   const wanted = commonsPngFor(address) ?? address
   const url = placeOf(wanted)

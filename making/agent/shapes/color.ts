@@ -46,8 +46,7 @@ export function normalizeShapeColor(value: unknown): string | null {
   const text = value.trim().toLowerCase()
   if (/^#?[\da-f]{6}$/.test(text)) return `#${text.replace('#', '')}`
   if (/^#[\da-f]{3}$/.test(text)) return `#${[...text.slice(1)].map((digit) => digit + digit).join('')}`
-  const name = text.replace(/[\s_-]/g, '')
-  const known = lookUp(COLOR_NAMES, name)
+  const known = lookUp(COLOR_NAMES, text.replace(/[\s_-]/g, ''))
   if (known) return known
   const parts = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/.exec(text)?.slice(1)
   return parts

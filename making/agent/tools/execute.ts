@@ -56,8 +56,7 @@ export async function runTool(
     )
     if (missing.length > 0) refuse(`missing: ${listed(missing)}`)
     const fields = await withIdsFrom(ids, () => tool.run(project, read)).value
-    const warnings = [...notes, ...warningsOf(fields)]
-    return { ok: true, ...fields, ...withWarnings(warnings) }
+    return { ok: true, ...fields, ...withWarnings([...notes, ...warningsOf(fields)]) }
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }

@@ -28,8 +28,7 @@ export function pictureServices(): PictureServices {
       return { base64, mimeType, dataUrl }
     },
     async measureStill({ base64, mimeType }) {
-      const bytes = bytesOf(base64)
-      const thumb = await lumaGrid(new Blob([bytes], { type: mimeType }), CELLS)
+      const thumb = await lumaGrid(new Blob([bytesOf(base64)], { type: mimeType }), CELLS)
       return { mean: mean(thumb), thumb }
     },
   }

@@ -15,8 +15,7 @@ async function faultOf(shot: PlannedShot, { picture }: DrawnStill, { deps, ctl, 
   // What the user has changed, or lies in shards, looks otherwise than its photo.
   const path = thing?.descriptor && !thing.change ? references.photos?.[thing.id]?.path : null
   const photo = await loadReferenceImage(deps.fs, path)
-  const expectation = shotExpectation(seen, photo?.base64)
-  return check.reject(picture, expectation, `shot/${shot.id}`)
+  return check.reject(picture, shotExpectation(seen, photo?.base64), `shot/${shot.id}`)
 }
 
 /** Draws the first picture of a shot, up to three times when it comes out wrong; null when none can be used. */
@@ -72,8 +71,7 @@ export async function drawStartFrameFromPrevious(
   lastFrame: Picture | null,
   work: StillWork,
 ) {
-  const before = shotBefore(shot, work)
-  const isSame = isAboutSame(shot, before, work)
+  const isSame = isAboutSame(shot, shotBefore(shot, work), work)
   const memory = await memoryAfterClip(shot, lastFrame, { isCut: !(isSame && lastFrame) }, work)
   const first = await drawShotStill(shot, work, { memory })
   const fault = first && (await faultOf(shot, first, work))

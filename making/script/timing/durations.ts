@@ -130,8 +130,7 @@ export function timeBudgetOf(
       : 0
     if (line?.kind === 'beat') beats += share
     else speech += share
-    const move = cameraMinSeconds(shot.camera)
-    const length = Math.min(move, shot.quantisedSeconds)
+    const length = Math.min(cameraMinSeconds(shot.camera), shot.quantisedSeconds)
     if (length > share) camera += length - share
   }
   const total = sumPlannedSeconds(planned)

@@ -28,8 +28,7 @@ export function FolderBar({ folder, onBack, onOpenDetails, onRename, onDelete, e
             initial={folder.name}
             onCancel={() => setRenaming(false)}
             onSubmit={async (name) => {
-              const answer = await onRename(name)
-              if (answer.success) setRenaming(false)
+              if ((await onRename(name)).success) setRenaming(false)
             }}
           />
         ) : (

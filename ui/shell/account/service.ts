@@ -175,8 +175,7 @@ class AuthService {
   }
 
   async refresh() {
-    const user = firebaseAuth?.currentUser
-    if (!user) this.accessToken = null
+    if (!firebaseAuth?.currentUser) this.accessToken = null
     return this.signedIn(this.currentUser(), true)
   }
 
@@ -276,8 +275,7 @@ class AuthService {
   }
 
   async changePassword(current: string, next: string): Promise<void> {
-    const user = await this.reauthenticate(current)
-    await mapped(updatePassword(user, next))
+    await mapped(updatePassword(await this.reauthenticate(current), next))
   }
 
   async updateProfile(changes: { displayName?: string }): Promise<{ success: true; user: AuthUser }> {

@@ -77,8 +77,7 @@ export function picturesIn(
     const isReplaced = added.some((clip) => film.has(clip) && !track.clips.some((old) => isOf(clip, old)))
     const heard = clipsById(isReplaced ? before.tracks : [])
     return (isWanted ? track.clips.filter(isWanted) : track.clips).map((clip) => {
-      const parts = partsOf(clip)
-      const rest = leaderOf(clip, parts, isReplaced)
+      const rest = leaderOf(clip, partsOf(clip), isReplaced)
       const isCovered = isReplaced && rest.left.every(({ from, place }) => isSameTime(place(from), from))
       const whole = isCovered ? leaderOf(clip, [clip]) : withStill(clip, rest)
       const sound = heard.get(soundOf.get(clip.id) ?? '') ?? clip

@@ -55,8 +55,7 @@ async function readFrames(videoPath: string, state: EditorState, signal?: AbortS
 /** Has a finished film looked at: who is in its pictures, and whether its captions look like the reference's. */
 export async function checkFinishedEdit(film: Film): Promise<ResultCheckOutcome> {
   const { state, videoPath, requestId, signal } = film
-  const isSetUp = await succeeds(gatewayBase())
-  if (!isSetUp) return UNCHECKED
+  if (!(await succeeds(gatewayBase()))) return UNCHECKED
   const { frames, subtitleClips } = await readFrames(videoPath, state, signal)
   if (frames.length === 0) return UNCHECKED
   const { width, height } = canvasOf(state)

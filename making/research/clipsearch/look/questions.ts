@@ -89,8 +89,7 @@ export async function lookClosely(candidate: ClipCandidate, looking: Looking): P
   const answer = await timed(clock, 'close', asked).catch(failed('close look'))
   const look = answer && parseCloseLook(answer.answer, candidate.key)
   if (!look) return
-  const said = pick(look, PLACES)
-  const places: Partial<Look> = { marks: [], graphic: false, ...said }
+  const places: Partial<Look> = { marks: [], graphic: false, ...pick(look, PLACES) }
   looks.set(candidate, { ...before, ...places })
   if (isPicture) closeLooks.set(address, places)
 }

@@ -39,8 +39,7 @@ export function AlignButtons() {
     const canvas = canvasOf(state)
     const drawn = Object.fromEntries(
       clips.flatMap((clip) => {
-        const medium = mediumOf(clip, state.media)
-        const bounds = clipBounds(clip, medium, canvas)
+        const bounds = clipBounds(clip, mediumOf(clip, state.media), canvas)
         return bounds ? [[clip.id, bounds]] : []
       }),
     )

@@ -13,8 +13,7 @@ export const useCanvasSize = (): Size => useEditorSelector(canvasOf, shallowEqua
 
 /** Size of what can be cropped: a picture that fills the frame has the frame's. */
 export function sourceSizeOf(state: EditorState, clip: TimelineClip): Size {
-  const medium = sized(mediumOf(clip, state.media))
-  return wholePictureOf(clip, medium) ?? canvasOf(state)
+  return wholePictureOf(clip, sized(mediumOf(clip, state.media))) ?? canvasOf(state)
 }
 
 export const useSourceSize = (clip: TimelineClip): Size =>

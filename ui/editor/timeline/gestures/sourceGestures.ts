@@ -68,8 +68,7 @@ export const slide: GestureDefinition = {
 const rateStretch = (edge: 'start' | 'end'): GestureDefinition => ({
   start(drag) {
     const { clip, track, source } = drag
-    const main = isMainTrack(track)
-    const room = main ? null : roomAround(track.clips, clip)
+    const room = isMainTrack(track) ? null : roomAround(track.clips, clip)
     const longest = !room
       ? Number.POSITIVE_INFINITY
       : edge === 'end'

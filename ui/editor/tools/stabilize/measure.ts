@@ -68,8 +68,7 @@ export function steadyAction(
 /** Holds a clip as still as another one. */
 export async function steadyAnew(old: TimelineClip, clip: TimelineClip) {
   const project = compositionWith(currentProject.get()!, clip.id)
-  const medium = mediumOf(clip, project.state().media)
-  const stretch = sourceStretchOf(clip, medium)
+  const stretch = sourceStretchOf(clip, mediumOf(clip, project.state().media))
   if (!stretch) return
   await measureMotion(stretch)
   const motion = knownMotion(stretch)

@@ -43,8 +43,7 @@ function adjusted(frame: DrawCanvas, layer: FrameLayer, size: Size, scale: numbe
   const coarse = capRasterScaleForBlur(effects, scale)
   const factor = Math.max(1, Math.round(scale / coarse))
   const canvas = raster.pool.get('adjusted', Math.ceil(width / factor), Math.ceil(height / factor))
-  const context = context2d(canvas)
-  context.drawImage(frame, 0, 0, canvas.width, canvas.height)
+  context2d(canvas).drawImage(frame, 0, 0, canvas.width, canvas.height)
   const whole = { x: 0, y: 0, ...size }
   applyLayerEffects(canvas, effects, coarse, { source: whole, padded: whole })
   if (factor === 1) return canvas

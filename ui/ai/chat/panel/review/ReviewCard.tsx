@@ -59,8 +59,7 @@ function Buttons({ message, onReviewAnswer, marking }: CardProps<'auto_review'> 
   const written = flagsFromMarks(marks, kept).length
   const send = (answer: ReviewAnswer) => {
     setSending(true)
-    const isTaken = onReviewAnswer(message.id, answer)
-    if (!isTaken) setSending(false)
+    if (!onReviewAnswer(message.id, answer)) setSending(false)
   }
   return (
     <>

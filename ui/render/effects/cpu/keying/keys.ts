@@ -40,8 +40,7 @@ export const applyKeylight: EffectOf<'keylight'> = (
     const saturation = Math.min(full, (3 * (Math.max(r, g, b) - Math.min(r, g, b))) / 255)
     const turn = Math.abs(hue - keyHue)
     const distance = Math.hypot(4 * Math.min(turn, 1 - turn), saturation - keySaturation)
-    const weight = softStep(distance, edge, soft)
-    data[i + 3] = Math.round(data[i + 3]! * weight)
+    data[i + 3] = Math.round(data[i + 3]! * softStep(distance, edge, soft))
     despill(data, i, screen, spillSuppression / 100)
   }
   return featherAlpha(out, edgeFeather)
