@@ -50,7 +50,6 @@ function areaOf(clip: TimelineClip, { width, height }: Size): TimelineClip {
   }
 }
 
-/** A clip made for one canvas, on another. */
 export function resizedClip(made: TimelineClip, own: Size, canvas: Size): TimelineClip {
   const [across, down] = [canvas.width / own.width, canvas.height / own.height]
   const factor = Math.min(across, down)

@@ -8,7 +8,6 @@ const language = <Id extends string>(
   sample: string,
 ) => ({ id, label, name, rate, episode, sample })
 
-/** Languages in which scripts are written and spoken. */
 export const SCRIPT_LANGUAGES = [
   language('de', 'Deutsch', 'German', 13, 'Folge', 'So klingt diese Stimme in deinem Video.'),
   language('en', 'English', 'English', 17, 'Episode', 'This is how this voice sounds in your video.'),

@@ -50,7 +50,6 @@ export function withSourceRange<Clip extends TimelineClip>(clip: Clip): Clip {
   return { ...clip, ...sourceRange(range.in, range.out) }
 }
 
-/** How many seconds of its source a clip plays. */
 export function playedSourceLength(clip: TimedClip & { duration: number }): number {
   const range = sourceRangeOf(clip)
   return range.out - range.in

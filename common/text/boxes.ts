@@ -17,7 +17,6 @@ const box = (id: string, name: string, nameEn: string, style: CssStyle): TextBox
   style,
 })
 
-/** The shapes of the box behind a text. */
 export const TEXT_BOX_STYLES: readonly TextBoxStyle[] = [
   box('none', 'Keiner', 'None', {}),
   box('rounded-rect', 'Abgerundet', 'Rounded', { borderRadius: '8px', padding: '12px 24px' }),

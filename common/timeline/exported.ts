@@ -1,7 +1,6 @@
 import type { ExportTimelinePayload, MediaItem } from '@/common/project'
 import type { Timeline } from './types'
 
-/** A film that is exported, as the timeline that it shows. */
 export const exportedTimeline = ({ tracks, media, editorState }: ExportTimelinePayload): Timeline => ({
   tracks,
   trackControls: editorState.trackControls,

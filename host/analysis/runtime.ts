@@ -33,7 +33,6 @@ async function ownTiers(): Promise<string[]> {
   return stamp && !stamp.interpreter && (await pathExists(managedVenvPython())) ? stamp.tiers : []
 }
 
-/** Bytes that an install of these tiers would bring. */
 export async function installBytes(tiers: readonly string[] = ['core']): Promise<number> {
   const { pipTiers } = readManifest()
   const missing = tiersToInstall(tiers, await ownTiers())

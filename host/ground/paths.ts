@@ -20,6 +20,5 @@ export const pathExists = async (path: string): Promise<boolean> => succeeds(acc
 export const besideFile = (path: string, suffix: string) =>
   join(dirname(path), fitFileName(basename(path), suffix))
 
-/** The interpreter of a Python environment. */
 export const pythonIn = (environment: string) =>
   join(environment, ...(process.platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))

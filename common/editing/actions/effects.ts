@@ -35,7 +35,6 @@ const stackOnto = (state: EditorState, clipId: string, stack: Stack) =>
     withEffects(stack.bezierMasks ? withMasksOf(clip, stack, true) : clip, stack.effectInstances),
   )
 
-/** Changes one effect of a clip. */
 const onEffect = <More = object>(
   change: (effect: EffectInstance, payload: { instanceId: string } & More) => EffectInstance,
 ) =>

@@ -45,7 +45,6 @@ interface MaskTarget {
   maskId: string
 }
 
-/** Changes one mask of a clip. */
 const onMask = <More>(change: (mask: BezierMask, payload: More) => BezierMask) =>
   onClip((clip, payload: MaskTarget & More) =>
     changeEntry(clip, 'bezierMasks', payload.maskId, (mask) => change(mask, payload)),

@@ -69,7 +69,6 @@ const sorted = (tracks: Film['tracks']) => getOrMake(known, tracks, () => sort(t
 
 export const leadsTitle = ({ id }: TimelineClip, { tracks }: Film) => sorted(tracks).leadTitles.has(id)
 
-/** The titles that are seen with a clip. */
 export const titlesWith = (clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>) =>
   sorted(tracks).titles.flatMap((row) => sharedIn(row, clip))
 

@@ -87,7 +87,6 @@ export function atSpeed(old: TimelineClip, speed: SpeedSettings): TimelineClip {
   return { ...retime(clip, speed, duration), speed, duration }
 }
 
-/** The clip so many times as fast as it is. */
 export function timesAsFast(old: TimelineClip, factor: number): TimelineClip {
   if (factor === 1) return old
   const clip = withSourceRange(old)

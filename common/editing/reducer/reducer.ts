@@ -10,7 +10,6 @@ import { withFirstSounds } from '../ops/syncLock'
 import { pastShortFile } from './pastShortFile'
 import { definitionOf, type EditorAction, leavesAll, namedIn, placesAll } from './table'
 
-/** The state every project starts from. */
 export const editorInitialState: EditorState = createEditorState()
 
 /** These put another project or another state of it in place. */

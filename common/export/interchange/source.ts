@@ -63,7 +63,6 @@ function ofCamera(clip: TimelineClip, media: readonly MediaItem[]): TimelineClip
   }
 }
 
-/** A project with the files and times of the camera. */
 export function withCameraFiles(project: InterchangeProject): InterchangeProject {
   const from = <Scene extends Pick<Composition, 'tracks'>>(scene: Scene): Scene => ({
     ...scene,

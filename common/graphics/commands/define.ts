@@ -52,10 +52,8 @@ const onLayers =
         ),
     })
 
-/** A command that changes one layer. */
 export const layerCommand = onLayers<OneLayer>(({ layerId }) => [layerId])
 
-/** A command that changes each of its layers. */
 export const layersCommand = onLayers<SomeLayers>(layerIdsOf)
 
 interface PropertyChange<Params> extends Omit<GraphicChange, 'enabled' | 'run'> {

@@ -38,7 +38,6 @@ function verdictOf(needs: Needs): Verdict {
 /** Parameters as they come in: from menus, but also from an assistant. */
 export type Unchecked<Params> = { readonly [Name in keyof Params]?: unknown }
 
-/** A named change of a graphic document. */
 export interface GraphicChange<Params = object> {
   id: string
   /** In menus and in the history. */

@@ -73,7 +73,6 @@ export const segmentLength = (segment: Segment): number =>
 export const pathLength = (path: BezierPath): number =>
   pathSegments(path).reduce((sum, segment) => sum + segmentLength(segment), 0)
 
-/** The parameter at which a curve has a length behind it. */
 export function parameterAtLength(segment: Segment, length: number, table = lengthTable(segment)): number {
   if (length <= 0) return 0
   if (length >= table.at(-1)!) return 1

@@ -49,7 +49,6 @@ export function sizesOf(layer: GraphicLayer) {
 /** Where layers that are no shapes keep their colour. */
 export const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color', text: 'text/color' }
 
-/** The gradient that a shape is painted with. */
 export const gradientIn = (layer: GraphicLayer): string | undefined =>
   findShapeItem(shapeContentsOutline(layer).items, (kind) => kind === 'gfill')?.item.path
 

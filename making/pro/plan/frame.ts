@@ -13,7 +13,6 @@ import {
 const USUAL_FPS = { from: 23, to: 61 }
 const SHAPES = new Set(['16:9', '9:16', '1:1', '4:5', '4:3', '3:4'])
 
-/** The value that most of a list have. */
 function mostOf<Value>(values: readonly Value[]): Value | undefined {
   const count = (value: Value) => values.filter((other) => other === value).length
   return values.toSorted((a, b) => count(b) - count(a))[0]

@@ -48,7 +48,6 @@ export function planDeleteClips(state: EditorState, forceRipple: boolean): Edito
   return clipIds.length ? [{ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, forceRipple } }] : []
 }
 
-/** Moves the selected clips by frames. */
 export function planNudgeClips(state: EditorState, frames: number): EditorAction[] {
   const clipIds = selectedClipIdsOf(state)
   return clipIds.length ? [{ type: 'NUDGE_CLIPS', payload: { clipIds, by: frames / frameRate(state) } }] : []

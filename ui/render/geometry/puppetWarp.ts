@@ -13,7 +13,6 @@ const OTHER_CELLS = 12
 /** Fewer can't say how a picture bends. */
 export const FEWEST_PINS = 3
 
-/** The pins where they stand at a time of the clip. */
 export const puppetPinsAtTime = (pins: readonly PuppetPin[], time: number): PuppetPin[] =>
   pins.map((pin) => {
     const keys = (pin.keyframes ?? []).toSorted((a, b) => a.time - b.time)

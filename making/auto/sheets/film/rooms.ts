@@ -16,7 +16,6 @@ interface Moment {
 
 const area = ([x0, y0, x1, y1]: PersonBox) => Math.max(0, x1 - x0) * Math.max(0, y1 - y0)
 
-/** The moments of a shot, each with its people. */
 const momentsOf = ({ start, end, frames = [] }: ReferenceStory['shots'][number]): Moment[] =>
   frames.length > 0
     ? frames.map(({ t, boxes }) => ({ t, boxes: Object.values(boxes) as unknown as PersonBox[] }))

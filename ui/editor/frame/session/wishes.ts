@@ -1,7 +1,6 @@
 import type { loadProjectPayload } from '@/common/project'
 import { editorSettings } from '@/ui/settings'
 
-/** What a new project begins with, by the user's settings. */
 export const wishedForNewProjects = (): Partial<ReturnType<typeof loadProjectPayload>> => ({
   snapping: editorSettings.get('timeline.snapToClips') !== false,
   loopPlayback: editorSettings.get('playback.loopPlayback') === true,

@@ -121,7 +121,6 @@ export function useLast<Value>(value: Value) {
 /** Seconds from the clip's start, a few times a second while playing. */
 export const useClipTime = () => clipLocalTime(useClip().clip, usePlayheadTime({ maxHz: 8 }))
 
-/** A property as it stands at the playhead. */
 export function valueAtPlayhead<Value>(clip: TimelineClip, property: string, time: number, fallback: Value) {
   const fixed = (clip.props?.[property] as Value | undefined) ?? fallback
   return keyframeValueAt(clip.keyframes, property, time, fixed)

@@ -20,7 +20,6 @@ interface CanvasView {
   isZoomed: boolean
 }
 
-/** How the canvas stands in the viewer. */
 export function useCanvasView(
   viewport: RefObject<HTMLElement | null>,
   width: number,

@@ -2,7 +2,6 @@ import type { PointerEvent, ReactNode, Ref } from 'react'
 import type { Size } from '@/common/geometry'
 import type { Point } from '@/common/project'
 
-/** How the canvas lies in the viewer. */
 export interface CanvasView {
   canvas: Size
   /** Screen pixels of one canvas pixel. */

@@ -23,7 +23,6 @@ export type MagneticTarget =
   /** A new track would go to this position of the track list. */
   | { type: 'insert'; insertIndex: number; snapY: number }
 
-/** The kind of track that a clip is moved to. */
 export const trackCategory = (type: ClipType): TrackType => CLIP_KINDS[type].track
 
 /** Tracks that were only made for their clips go with the last one that is moved to a new track. */

@@ -1,6 +1,5 @@
 import type { FrameRate } from '@/common/graphics'
 import { frameTimecode, ticksToFrame } from '@/common/time'
 
-/** A time in ticks as timecode. */
 export const formatGraphicTimecode = (ticks: number, fps: FrameRate): string =>
   frameTimecode(Math.max(0, ticksToFrame(ticks, fps)), fps.num / fps.den)

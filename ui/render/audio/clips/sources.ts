@@ -58,7 +58,6 @@ export async function extractSound(
   return answer.path
 }
 
-/** How the sound of files is read. */
 export interface SoundFiles {
   readonly rate: number
   /** A file on the disk; `from` and `length` tell in seconds what a clip needs of it. */

@@ -93,7 +93,6 @@ const colorOverlay: Painter = ({ buffer }, params) => {
   buffer.overlay(() => color, params.share('opacity'), (params.text('blendMode') || 'normal') as BlendMode)
 }
 
-/** The box around everything that is covered. */
 function coveredBox({ width, data }: Coverage): Bounds {
   const box = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity }
   for (const [p, value] of data.entries()) {

@@ -34,7 +34,6 @@ function keyedStops(keyframes: readonly GradientMoment[], time: number): Gradien
   return interpolateGradientStops(from.stops ?? [], to.stops ?? [], share)
 }
 
-/** The colours of a gradient at a moment of the clip. */
 export function gradientStopsAt({ keyframes, stops }: ClipGradient, time: number): GradientStop[] {
   if (Array.isArray(keyframes) && keyframes.length >= 2) return keyedStops(keyframes, time)
   return (Array.isArray(stops) ? stops : []).map(complete)

@@ -42,7 +42,6 @@ function NumberValueEditor({ value, name, set, locked, field }: NumberValueEdito
 /** Texts that are one of a few. */
 const TEXT_OPTIONS: Readonly<Record<string, typeof MASK_MODE_OPTIONS>> = { mode: MASK_MODE_OPTIONS }
 
-/** The editor that fits a value, whatever it is. */
 export function PropertyValueEditor(
   props: EditorProps & { field?: ValueFieldSpec; held?: boolean; shownAt?: (t: number) => GraphicValue },
 ) {
