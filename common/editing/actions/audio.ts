@@ -38,6 +38,8 @@ function addCrossfade(state: EditorState, { clipId1, clipId2, ...fade }: AddCros
   return updateClipById(out, clipId2, { crossfadeIn: { ...fade, linkedClipId: clipId1 } })
 }
 
+const OTHER_SIDE = { crossfadeIn: 'crossfadeOut', crossfadeOut: 'crossfadeIn' } as const
+
 /**
  * Takes away the crossfade that a clip shares with one neighbour. Without the neighbour's name the caller
  * clears both clips one after the other: then the side whose partner is already free is meant.
@@ -49,17 +51,11 @@ function removeCrossfade(
   const clip = findClip(state.tracks, clipId)?.clip
   if (!clip) return state
   const sides = (['crossfadeIn', 'crossfadeOut'] as const).filter((side) => clip[side])
-  const isShared = (side: 'crossfadeIn' | 'crossfadeOut') => {
-    const partner = findClip(state.tracks, clip[side]?.linkedClipId)?.clip
-    const back = side === 'crossfadeIn' ? partner?.crossfadeOut : partner?.crossfadeIn
-    return back?.linkedClipId === clipId
-  }
-  const loose = sides.filter((side) => !isShared(side))
-  const meant = linkedClipId
-    ? sides.filter((side) => clip[side]!.linkedClipId === linkedClipId)
-    : loose.length
-      ? loose
-      : sides
+  const isLoose = (side: 'crossfadeIn' | 'crossfadeOut') =>
+    findClip(state.tracks, clip[side]?.linkedClipId)?.clip[OTHER_SIDE[side]]?.linkedClipId !== clipId
+  const loose = sides.filter(isLoose)
+  const shared = linkedClipId && sides.filter((side) => clip[side]!.linkedClipId === linkedClipId)
+  const meant = shared || (loose.length > 0 ? loose : sides)
   if (!meant.length) return state
   const cleared = updateClipById(state, clipId, Object.fromEntries(meant.map((side) => [side, null])))
   return linkedClipId ? removeCrossfade(cleared, { clipId: linkedClipId, linkedClipId: clipId }) : cleared
@@ -115,15 +111,9 @@ export const audioActions = {
 
   APPLY_AUDIO_DUCKING: step((state, { musicTrackId, ...lowUnder }: Ducking & { musicTrackId: string }) => {
     const spoken = spokenFor(state, lowUnder)
-    if (!spoken) return state
+    if (spoken.length === 0) return state
     const lower = loweringUnder(spoken, lowUnder)
-    return mapTrackClips(state, musicTrackId, (clip) => {
-      if (spoken.includes(clip)) return clip
-      const lowered = lower(clip)
-      // As music, which it can also become later, it would give way twice. Speech may still come to where none is.
-      const isLow = lowered.keyframes?.volume?.length || !clip.props?.isDuckable
-      return isLow ? { ...lowered, props: { ...clip.props, duckAmount: 0, lowUnder } } : lowered
-    })
+    return mapTrackClips(state, musicTrackId, (clip) => (spoken.includes(clip) ? clip : lower(clip)))
   }, 'Audio-Ducking'),
   SET_TRACK_VOLUME: merging((state, { trackId, volume }: { trackId: string; volume: number }) =>
     setControl(state, trackId, { volume }),

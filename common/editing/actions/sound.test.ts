@@ -314,6 +314,31 @@ describe('sound', () => {
     ])
   })
 
+  test.each<[string, EditorAction]>([
+    [
+      'on a track of its own',
+      {
+        type: 'INSERT_TRACK_AND_MOVE_CLIP',
+        payload: { clipId: 'b', newStart: 6, insertIndex: 0, newTrack: track('own', []) },
+      },
+    ],
+    ['in a nested clip', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Innen' } }],
+  ])('music stays low under speech that lies %s now, also after the next cut', (_, leave) => {
+    const film = project([
+      track('a1', [clip('a', 0, 2), clip('b', 6, 2)]),
+      track('a2', [clip('music', 0, 20, { type: 'audio' })]),
+    ])
+    const left = run(film, LOWERED, leave)
+    const { id, start } = left.tracks.flatMap(({ clips }) => clips).find((one) => one.start === 6)!
+    const moved = run(left, { type: 'MOVE_CLIP', payload: { clipId: id, newStart: start + 4 } })
+    const lowAt = (state: EditorState) =>
+      [1, 7, 11].filter((time) => clipVolumeAt(clipOf(state, 'music'), time) < 0.2)
+    expect([lowAt(left), lowAt(moved)]).toEqual([
+      [1, 7],
+      [1, 11],
+    ])
+  })
+
   test.each([
     [{}, 0.3],
     [{ duckAmount: 50 }, 0.5],

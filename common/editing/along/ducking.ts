@@ -1,20 +1,26 @@
 import { getOrMake } from '@/common/basics'
 import { type EditorState, isOfClip, type TimelineClip } from '@/common/project'
+import { nestedComposition } from '@/common/timeline'
 import { type Ducking, heardIn, loweringUnder, spokenFor } from '../ops/ducking'
 import { allClips } from '../ops/find'
 import { mapFreeClips } from '../ops/locks'
 
-const levelsOf = ({ keyframes }: TimelineClip) =>
-  (keyframes?.volume ?? []).map(({ time, value }) => `${time.toFixed(3)} ${value}`).join()
+const levelsOf = ({ keyframes, props }: TimelineClip) =>
+  JSON.stringify([props?.lowUnder, keyframes?.volume?.map(({ time, value }) => [time.toFixed(3), value])])
 
-/** How speech lowers music before an edit and after it, also what of that lies on another track now. */
+/** A clip with what it plays, where that is a composition. */
+const idsIn = ({ compositions }: EditorState, clip: TimelineClip) =>
+  [clip, ...allClips(nestedComposition(clip, compositions)?.tracks ?? [])].map(({ id }) => id)
+
+/** How speech lowers music before an edit and after it, also what of that lies elsewhere now. */
 function loweringIn(before: EditorState, after: EditorState, ducking: Ducking) {
-  const [was, is] = [spokenFor(before, ducking), spokenFor(after, ducking) ?? []]
-  if (!was) return null
-  const spoken = new Set([...was, ...is].map(({ id }) => id))
-  return [was, heardIn(after).filter(({ id }) => spoken.has(id))].map((clips) =>
-    loweringUnder(clips, ducking),
-  )
+  const [was, is] = [spokenFor(before, ducking), new Set(spokenFor(after, ducking))]
+  const spoken = new Set(was.flatMap((clip) => idsIn(before, clip)))
+  const isLeft = (clip: TimelineClip) => !is.has(clip) && idsIn(after, clip).some((id) => spoken.has(id))
+  const left = heardIn(after).filter(isLeft)
+  const dialogTrackId = [ducking.dialogTrackId, left.map(({ id }) => id)].flat(2)
+  const lowUnder = left.length > 0 ? { ...ducking, dialogTrackId } : ducking
+  return [loweringUnder(was, ducking), loweringUnder([...is, ...left], lowUnder)]
 }
 
 /** Music that was drawn low under speech is so wherever that is heard now, unless somebody has changed its volume. */
@@ -25,8 +31,7 @@ export function duckingAlong(before: EditorState, after: EditorState): EditorSta
   const known = new Map<string, ReturnType<typeof loweringIn>>()
   const lowered = (clip: TimelineClip, now: 0 | 1) => {
     const ducking = clip.props!.lowUnder as Ducking
-    const ways = getOrMake(known, JSON.stringify(ducking), () => loweringIn(before, after, ducking))
-    return ways ? ways[now]!(clip) : clip
+    return getOrMake(known, JSON.stringify(ducking), () => loweringIn(before, after, ducking))[now]!(clip)
   }
   const drawn = music.filter((clip) => levelsOf(lowered(clip, 0)) === levelsOf(clip))
   return mapFreeClips(after, (clip) => {

@@ -1,6 +1,6 @@
 import { clipAudioOf, isSilenced, isTrackAudible, type SpeechSpan } from '@/common/audio'
 import { countPassing } from '@/common/basics'
-import { clipEnd, clipIs, type EditorState, type Keyframe, type TimelineClip } from '@/common/project'
+import { clipEnd, clipIs, type EditorState, isOfClip, type TimelineClip } from '@/common/project'
 import { findTrack } from './find'
 import { withKeyframes } from './keyframes'
 import { clipsWithSounds } from './links'
@@ -16,6 +16,7 @@ export interface DuckingParams {
 
 /** Whose speech lowers music, and how. */
 export interface Ducking {
+  /** Tracks, and clips that have left these since. */
   dialogTrackId: string | string[]
   params: DuckingParams
 }
@@ -49,7 +50,7 @@ export const isDuckedOnly = (clip: TimelineClip): boolean =>
   )
 
 /** Volume keyframes that lower a music clip under speech and bring it back after. */
-function duckingKeyframes(music: TimelineClip, speech: SpeechSpan[], params: DuckingParams): Keyframe[] {
+function duckingKeyframes(music: TimelineClip, speech: SpeechSpan[], params: DuckingParams) {
   const low = 10 ** (params.duckAmount / 20)
   const { attack, release } = params
   const spans = speech.filter(({ from, to }) => to + release > music.start && from - attack < clipEnd(music))
@@ -69,7 +70,7 @@ function duckingKeyframes(music: TimelineClip, speech: SpeechSpan[], params: Duc
   return [...new Set(times)].map((time) => ({
     time: time - music.start,
     value: Math.round(volume * leftAt(time) * 10) / 10,
-    easing: 'linear',
+    easing: 'linear' as const,
   }))
 }
 
@@ -93,17 +94,21 @@ export function soundsAlike(before: EditorState, after: EditorState): boolean {
   return was.length === is.length && was.every(isSame)
 }
 
-/** What is heard on the tracks that lower music; null where none of them is there. */
-export function spokenFor(
-  state: EditorState,
-  { dialogTrackId }: Pick<Ducking, 'dialogTrackId'>,
-): TimelineClip[] | null {
-  const tracks = [dialogTrackId].flat().flatMap((id) => findTrack(state, id) ?? [])
+/** What is heard of those that lower music. */
+export function spokenFor(state: EditorState, { dialogTrackId }: Pick<Ducking, 'dialogTrackId'>) {
+  const ids = [dialogTrackId].flat()
+  const tracks = ids.flatMap((id) => findTrack(state, id) ?? [])
   const spoken = new Set(tracks.flatMap((track) => clipsWithSounds(state, track)))
-  return tracks.length > 0 ? heardIn(state).filter((clip) => spoken.has(clip)) : null
+  return heardIn(state).filter((clip) => spoken.has(clip) || ids.some((id) => isOfClip(clip.id, id)))
 }
 
-export function loweringUnder(spoken: TimelineClip[], { params }: Ducking) {
-  const spans = speechSpans(spoken, params)
-  return (music: TimelineClip) => withKeyframes(music, 'volume', duckingKeyframes(music, spans, params))
+/** Music no longer hears by itself who speaks where it is drawn low: it would give way twice. */
+export function loweringUnder(spoken: TimelineClip[], lowUnder: Ducking) {
+  const spans = speechSpans(spoken, lowUnder.params)
+  return (music: TimelineClip) => {
+    const levels = duckingKeyframes(music, spans, lowUnder.params)
+    const hears = music.props?.isDuckable && levels.length === 0
+    const props = hears ? music.props : { ...music.props, duckAmount: 0, lowUnder }
+    return withKeyframes({ ...music, props }, 'volume', levels)
+  }
 }

@@ -42,7 +42,7 @@ export const applyDucking: AgentTool = {
     const music = trackNamed(state, under)
     const [dialogTrackId, musicTrackId] = [dialogue.map(({ id }) => id), music.id]
     if (dialogue.includes(music)) refuse('dialog_track_id and music_track_id must be different tracks')
-    const heard = spokenFor(state, { dialogTrackId }) ?? []
+    const heard = spokenFor(state, { dialogTrackId })
     if (heard.length === 0)
       refuse(`dialogue track ${listed(dialogTrackId)} has no (unmuted) clips to duck under`)
     const speaking = heard.filter(({ props }) => props?.isSpeech)
