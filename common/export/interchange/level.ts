@@ -1,4 +1,5 @@
-import { clipLevelAt, clipPanAt, clipVolumeAt, speechSpansOf } from '@/common/audio'
+import { clipLevelAt, clipPanAt, clipVolumeAt, speechSpansOf, type trackLevelOf } from '@/common/audio'
+import { numberOr } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import type { InterchangeProject } from './source'
 
@@ -15,6 +16,19 @@ interface Level {
 }
 
 const LOOKS = 20
+const looksAt = ({ duration }: TimelineClip) =>
+  Array.from({ length: LOOKS + 1 }, (_, i) => (duration * i) / LOOKS)
+
+/** A clip as loud as its track lets it be, also where that is drawn. */
+export function atLevel(clip: TimelineClip, track: ReturnType<typeof trackLevelOf>): TimelineClip {
+  const { start, duration, audio, keyframes } = clip
+  const levelAt = (time: number) => clipLevelAt({ start, duration }, time, track)
+  if (![track, track.next].some((one) => one?.automation?.length))
+    return { ...clip, audio: { ...audio, clipGain: numberOr(audio?.clipGain, 100) * levelAt(0) } }
+  const own = { ...clip, audio: { ...audio, fadeIn: 0, fadeOut: 0, clipGain: 100 } }
+  const volume = looksAt(clip).map((time) => ({ time, value: 100 * clipVolumeAt(own, time) * levelAt(time) }))
+  return { ...clip, keyframes: { ...keyframes, volume } }
+}
 
 export function levelOf(
   clip: TimelineClip,
@@ -27,9 +41,8 @@ export function levelOf(
   )
   const even = { ...clip, audio, crossfadeIn, crossfadeOut }
   const level = { gain: 1, speech: speechSpansOf(tracks, null, compositions) }
-  const times = Array.from({ length: LOOKS + 1 }, (_, i) => (clip.duration * i) / LOOKS)
-  const gains = times.map((time) => clipVolumeAt(even, time) * clipLevelAt(even, time, level))
-  const pans = times.map((time) => clipPanAt(clip, time))
+  const gains = looksAt(clip).map((time) => clipVolumeAt(even, time) * clipLevelAt(even, time, level))
+  const pans = looksAt(clip).map((time) => clipPanAt(clip, time))
   const [gain, left, right] = [Math.max(...gains), Math.min(...pans), Math.max(...pans)]
   return {
     gain,

@@ -90,12 +90,13 @@ test('a sound is as loud elsewhere as the film has it, or its user is told', () 
   const song = { ...clip, type: 'audio' as const, duration: 8, audio: { volume: 50, fadeIn: 1, fadeOut: 2 } }
   const gapsOf = (project: InterchangeProject) =>
     ['fcpxml', 'omf', 'edl', 'otio'].map((format) => documentGaps(format, project).length)
-  const withSong = (clip: TimelineClip) => ({
+  const withSong = (clip: TimelineClip, volume: { time: number; value: number }[] = []) => ({
     media: [{ ...film, type: 'audio' as const }],
     fps: 25,
-    tracks: tracksInFilm([{ id: 'a', name: 'a', type: 'audio' as const, clips: [clip] }], {
-      a: { volume: 50 },
-    }),
+    tracks: tracksInFilm(
+      [{ id: 'a', name: 'a', type: 'audio', clips: [clip], automationKeyframes: { volume } }],
+      { a: { volume: 50 } },
+    ),
   })
   const project = withSong(song)
   const levels = exportFCPXML(project).match(/<(adjust-volume|fade).*/g)
@@ -115,6 +116,8 @@ test('a sound is as loud elsewhere as the film has it, or its user is told', () 
     { time: 8, value: 100 },
   ]
   expect(gapsOf(withSong({ ...song, keyframes: { volume: drawn } }))).toEqual([1, 1, 1, 1])
+  expect(gapsOf(withSong(song, drawn))).toEqual([1, 1, 1, 1])
+  expect(exportOMF(withSong(song, [{ time: 0, value: 20 }]))).toContain('<Gain>0.0500</Gain>')
   // The balance gets its first keyframe where the playhead stands, and holds from the beginning.
   const aside = withSong({ ...song, keyframes: { pan: [{ time: 2, value: -80 }] } })
   expect(exportOMF(aside)).toContain('<Pan>-0.8000</Pan>')

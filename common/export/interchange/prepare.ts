@@ -1,8 +1,7 @@
-import { anyTrackSolo, clipCarriesAudio, gainThrough, isTrackAudible } from '@/common/audio'
-import { numberOr } from '@/common/basics'
+import { anyTrackSolo, clipCarriesAudio, isTrackAudible, soundTrackOf, trackLevelOf } from '@/common/audio'
 import { pieceOf } from '@/common/editing/ops/cut'
-import { holdsSounds, type TimelineClip, type TimelineTrack, type TrackControls } from '@/common/project'
-import { isSilent } from './level'
+import { holdsSounds, type TimelineTrack, type TrackControls } from '@/common/project'
+import { atLevel, isSilent } from './level'
 import { type InterchangeProject, shownClips } from './source'
 
 export interface ExportRange {
@@ -26,22 +25,16 @@ export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }
     }),
   }))
 
-/** A clip as loud as its track lets it be. */
-const atLevel = ({ audio, ...clip }: TimelineClip, gain: number): TimelineClip => ({
-  ...clip,
-  audio: { ...audio, clipGain: numberOr(audio?.clipGain, 100) * gain },
-})
-
 /** Tracks that say themselves whether and how loud a film plays them, whatever the mixer and solo have to do with it. */
 export function tracksInFilm(tracks: readonly TimelineTrack[], controls: TrackControls): TimelineTrack[] {
   const someSolo = anyTrackSolo(tracks, controls)
   return tracks.map((track) => {
-    const gain = gainThrough(track, tracks, controls)
+    const level = trackLevelOf(track, controls, [], soundTrackOf(track, tracks))
     return {
       ...track,
       // Other programs know one kind of sound track.
       type: holdsSounds(track) ? 'audio' : track.type,
-      clips: gain === 1 ? track.clips : track.clips.map((clip) => atLevel(clip, gain)),
+      clips: track.clips.map((clip) => atLevel(clip, level)),
       muted: track.hidden || !isTrackAudible(track, tracks, controls, someSolo),
     }
   })
