@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { actionWith, editorInitialState, syncedReducer } from '@/common/editing'
-import { buildExportTimelinePayload, renderRangeOf, type WysiwygExportRequest } from '@/common/export'
+import { buildExportTimelinePayload, type WysiwygExportRequest, withoutRange } from '@/common/export'
 import {
   buildMediaItemsFromAssets,
   type EditorState,
@@ -65,8 +65,7 @@ async function requestFor(
     ? { ...saved, tracks: inlineTracks, media: inlineMedia?.length ? inlineMedia : saved.media }
     : saved
   // All of it: what is marked is for whoever works on the project.
-  const range = renderRangeOf({ tracks: state.tracks })
-  const payload = buildExportTimelinePayload(state, { range, filmRate: fps })
+  const payload = buildExportTimelinePayload(withoutRange(state), { filmRate: fps })
   const { width, height, fps: rate } = payload.canvasSettings
   const [wide, high] = (resolution ?? '').split('x').map(Number)
   const isOther = wide && high && (wide !== width || high !== height)
