@@ -28,7 +28,6 @@ export function pinTransform(props: ClipProps, frame: Size): string {
       y: (values[2 * i + 1]! / 100 - 0.5) * frame.height,
     }),
   )
-  const size = props.cornerPinSize ?? frame
-  const move = homographyBetween(cornersOf(size), corners)
+  const move = homographyBetween(cornersOf(props.cornerPinSize ?? frame), corners)
   return move ? asTransform(move) : ''
 }

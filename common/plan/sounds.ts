@@ -366,8 +366,7 @@ export function duckingLine({ names, rest }: PlanLine, draft: Draft): Effect {
   const film = draft.track(first)
   // Nobody means that the film gives way to its music.
   const isTurned = film && isMainTrack(film) && usualTrack(second) === 'Music'
-  const called = isTurned ? [second, first] : said
-  const [music = 'Music', dialog = 'Main Track'] = called
+  const [music = 'Music', dialog = 'Main Track'] = isTurned ? [second, first] : said
   const dialogTrack = mixedTrack(draft, dialog)
   const songs = new Set([mixedTrack(draft, music), ...mixedTracks(draft, music).map(({ name }) => name)])
   const amount = level?.value ?? (plain ? numberIn(plain) : undefined)

@@ -20,8 +20,7 @@ const lacksParent = (error: unknown, path: string) => codeOf(error) === 'ENOENT'
 export async function ensureFolder(path: string, mode?: number): Promise<void> {
   const make = () =>
     mkdir(path, mode).catch(async (error) => {
-      const found = await stat(path).catch(() => null)
-      if (!found?.isDirectory()) throw error
+      if (!(await stat(path).catch(() => null))?.isDirectory()) throw error
     })
   await make().catch(async (error) => {
     if (!lacksParent(error, path)) throw error

@@ -119,8 +119,7 @@ class Layouter {
 
   private addLine({ items: all, lines }: Paragraph, index: number, centre: number) {
     const items = all.slice(...lines[index]!)
-    const { box } = this.style
-    const measured = box ? withoutTrailingSpaces(items) : items
+    const measured = this.style.box ? withoutTrailingSpaces(items) : items
     const positions = this.advances.positions(items)
     const widths = this.advances.widths(items)
     const trackingAt = (i: number) => (areOneWord(items[i]?.text, items[i + 1]?.text) ? 0 : this.tracking)

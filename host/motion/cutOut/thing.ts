@@ -227,8 +227,7 @@ export class ThingFollower {
     shares.forEach((share, i) => {
       if (share > 0.5) found.inside[(part.top + Math.floor(i / wide)) * width + part.left + (i % wide)] = 1
     })
-    const pieces = piecesOf(found).map((piece) => piece.length)
-    const largest = Math.max(0, ...pieces)
+    const largest = Math.max(0, ...piecesOf(found).map((piece) => piece.length))
     const before = inside.reduce((sum, one) => sum + one, 0)
     if (largest < 0.3 * before || largest > 3 * before) return lost
     this.shape = withoutStrays(found, (piece) => piece.length >= 0.2 * largest)

@@ -31,8 +31,7 @@ const sketchFolder = ({ projectPath }: AutoDeps, { runId }: AutoVideoManifest) =
 /** Has the renderer there; false, and a word to the user, when it can't be had. */
 async function isReady(blockout: BlockoutClient, { tell }: AutoDeps, { signal }: Ctl): Promise<boolean> {
   try {
-    const { ready } = await blockout.probe()
-    if (ready) return true
+    if ((await blockout.probe()).ready) return true
     tell({ phase: 'reference', message: '3D-Skizzen (Blender) werden eingerichtet — einmalig…' })
     await blockout.install({
       signal,

@@ -66,8 +66,7 @@ export async function withoutTurn(now: Timeline, steps: readonly ProjectStep[]):
     const [before, after] = [savedForm(step.before), savedForm(step.after)]
     const old = new Set(clipsOfFilm(step.before).map(({ id }) => id))
     const made = [...shownIn(after).shown.keys()].filter((id) => !old.has(id))
-    const timeline = reverseUntouched({ before, after, current })
-    current = withoutClips(timeline, new Set(made))
+    current = withoutClips(reverseUntouched({ before, after, current }), new Set(made))
   }
   return current
 }

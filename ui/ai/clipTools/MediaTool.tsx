@@ -75,8 +75,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const later = from + (take?.later ?? 0)
   const begins =
     (tool.isBeside || tool.kind !== 'audio') && later ? { begins: (marker?.begins ?? 0) - later } : {}
-  const before = take ? markerOf(take.clip, tool.marker) : null
-  const earlier = everMadeOf(before)
+  const earlier = everMadeOf(take ? markerOf(take.clip, tool.marker) : null)
   const value = {
     ...marker,
     ...begins,

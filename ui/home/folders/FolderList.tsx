@@ -49,8 +49,7 @@ export function FolderList({ folders, onOpen, onCreate, error, onRestored }: Fol
                 placeholder="Name des Ordners"
                 onCancel={() => setCreating(false)}
                 onSubmit={async (name) => {
-                  const answer = await onCreate(name, { kind })
-                  if (answer.success) setCreating(false)
+                  if ((await onCreate(name, { kind })).success) setCreating(false)
                 }}
               />
             </>

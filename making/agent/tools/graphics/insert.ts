@@ -19,8 +19,7 @@ async function listGraphicProjects(): Promise<GraphicProject[]> {
   const answer: unknown = await globalThis.desktopApi?.projectAPI?.listAll()
   if (isRecord(answer) && answer.success === false)
     refuse(`the graphic projects could not be listed: ${answer.error}`)
-  const all = isRecord(answer) ? answer.projects : answer
-  const projects = recordsIn(all)
+  const projects = recordsIn(isRecord(answer) ? answer.projects : answer)
   return projects.flatMap(({ projectType, id, path, name }) =>
     projectType === 'graphic' && isText(path) && path
       ? [{ id: isText(id) ? id : undefined, path, name: String(name ?? '') }]

@@ -90,8 +90,7 @@ export async function continuesRun(
     onBegin()
     const isAfterTalk = lastRequest(loadChatMessages(chatId))?.reading?.want === 'talk'
     const words = { name: 'continue', raw: text, typed: 'continue', args: '' } as const
-    const command = { ...words, wantsRefused, isAfterTalk }
-    await runSlashCommand(command, environment)
+    await runSlashCommand({ ...words, wantsRefused, isAfterTalk }, environment)
   }
   return isLong
 }

@@ -80,8 +80,7 @@ export function useRamPreview(options: RamPreviewOptions) {
     const range = rangeToBuild(getState(), fps)
     const count = frameCount(range)
     beginRange(range)
-    const { scope } = latest.current
-    const { frameByFrame, late, elements } = scope
+    const { frameByFrame, late, elements } = latest.current.scope
     const camera = new Camera()
     playhead.pause()
     begunAt.current = playhead.getTime()

@@ -55,8 +55,7 @@ export function LoginDialog(props: LoginDialogProps) {
     clear()
     void signIn.run(async () => {
       try {
-        const { user } = await authService.login(email, password)
-        onSuccess(user)
+        onSuccess((await authService.login(email, password)).user)
         onClose?.()
       } catch (error) {
         setUnconfirmed((error as AuthError).code === 'EMAIL_NOT_VERIFIED')
@@ -71,8 +70,7 @@ export function LoginDialog(props: LoginDialogProps) {
       return
     }
     void google.run(async () => {
-      const { user } = await authService.loginWithGoogleDesktop()
-      onSuccess(user)
+      onSuccess((await authService.loginWithGoogleDesktop()).user)
       onClose?.()
     })
   }
