@@ -364,6 +364,12 @@ export function inFormat(film: EditorState, size: Size, isMeant?: (clipId: strin
   return editor.getState()
 }
 
+/** Clips that were laid into another frame, with their places in the film's. */
+export function clipsFrom(frame: Size, tracks: TimelineTrack[], state: EditorState): TimelineClip[] {
+  const film = { ...state, compositions: [], tracks, canvasWidth: frame.width, canvasHeight: frame.height }
+  return allClips(inFormat(film, canvasOf(state)).tracks)
+}
+
 /** What was copied while the film had another format gets its place in the present one: to be done before it is pasted. */
 export function copiedInFormat(state: EditorState): EditorAction[] {
   const { clipboard, clipboardOrigin: origin, canvasWidth, canvasHeight } = state
@@ -375,9 +381,7 @@ export function copiedInFormat(state: EditorState): EditorAction[] {
   const tracks = [...new Set(clipboard.map(laneOf))].map((id): TimelineTrack => {
     return { id, name: '', type: 'video', clips: clipboard.filter((clip) => laneOf(clip) === id) }
   })
-  const film = { ...state, compositions: [], tracks, canvasWidth: width, canvasHeight: height }
-  const laid = inFormat(film, { width: canvasWidth, height: canvasHeight })
-  const clips = laid.tracks.flatMap((track) => track.clips)
+  const clips = clipsFrom({ width, height }, tracks, state)
   const clipboardOrigin = { ...origin, canvasWidth, canvasHeight }
   return [{ type: 'SET_CLIPBOARD', payload: { clipboard: clips, clipboardOrigin } }]
 }

@@ -1,15 +1,17 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { payloadOf, project, run } from '@/common/editing/testing'
+import { transformToClipRect } from '@/common/layout'
 import { createEditorState, defaultCanvasSettings, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { planSounds } from '@/common/timeline'
 import { ownStickerClip, stickerClipActions } from '@/ui/editor/media'
+import { searchShapePresets } from '@/ui/render/shapes'
 import type { MenuItem } from '@/ui/shell/kit'
 import { keyframeMarks } from './clip/KeyframeMarkers'
 import { wiggleKeyframes } from './dialogs/wiggle'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
-import { shapeActions } from './drops/shapeClip'
+import { presetActions, shapeActions } from './drops/shapeClip'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
 import { type ClickModifiers, clickSelection, marqueeSelection } from './selection'
@@ -346,4 +348,15 @@ test('stickers and shapes take as much of the picture in a 4K film as in any oth
     (actions) => payloadOf(actions.find(({ type }) => type.startsWith('ADD_CLIP'))).clip.props.scale,
   )
   expect(scales).toEqual([200, 200])
+})
+
+test.each([
+  [1920, 1080],
+  [3840, 2160],
+  [1280, 720],
+])('the bar for a name has its place in a film of %i × %i pixels', (width, height) => {
+  const film = state({ canvasSettings: { ...defaultCanvasSettings(), width, height } })
+  const { clip } = payloadOf(presetActions(film, searchShapePresets('bauchbinde')[0]!, 0, false)[1])
+  const { x, y, w, h } = transformToClipRect(clip, null, { width, height })
+  expect([x + w / 2, y + h / 2]).toEqual([expect.closeTo(50, 1), expect.closeTo(82.4, 1)])
 })

@@ -1,13 +1,14 @@
-import type { EditorAction } from '@/common/editing'
-import { scaleInFrame } from '@/common/frame'
+import { allClips, type EditorAction } from '@/common/editing'
 import {
   canvasOf,
   type EditorState,
   nextTrack,
   SHAPE_TYPES,
   type ShapeType,
+  sizeOfRatio,
   type TimelineClip,
 } from '@/common/project'
+import { clipsFrom } from '@/ui/editor/kit'
 import { PLACED, type ShapePreset, shapePresetProps } from '@/ui/render/shapes'
 import { timeStamp } from '../timeStamp'
 
@@ -35,11 +36,6 @@ const NEW_SHAPES: Readonly<Record<ShapeType, Record<string, unknown>>> = {
   },
 }
 
-function newShape(shapeType: ShapeType) {
-  const { shape, ...look } = structuredClone(NEW_SHAPES[shapeType])
-  return { shape: { shapeType, ...(shape as object) }, ...look }
-}
-
 const SECONDS = 5
 
 /** A clip of its own at a time, on a track in front of all others. */
@@ -55,7 +51,7 @@ function placed(
     name: `Shape: ${name}`,
     waveformSize: 'medium',
   }
-  const clip: TimelineClip = {
+  const drawn: TimelineClip = {
     id: `shape_clip_${stamp}`,
     type: 'shape',
     title: name,
@@ -67,8 +63,10 @@ function placed(
     outPoint: SECONDS,
     keyframes: {},
     ...look,
-    props: { ...look.props, ...scaleInFrame(look, canvasOf(state)) },
   }
+  const { width, height } = canvasOf(state)
+  // All are drawn for HD.
+  const [clip = drawn] = clipsFrom(sizeOfRatio(`${width}:${height}`), [{ ...track, clips: [drawn] }], state)
   return [
     { type: 'ADD_TRACK', payload: { track, position: 0 } },
     { type: 'ADD_CLIP', payload: { trackId: track.id, clip } },
@@ -76,15 +74,12 @@ function placed(
   ]
 }
 
-const numbered = (state: EditorState, name: string) => {
-  const shapes = state.tracks.flatMap((track) => track.clips).filter((clip) => clip.type === 'shape')
-  return `${name} ${shapes.length + 1}`
+export function shapeActions(state: EditorState, shapeType: ShapeType, start: number): EditorAction[] {
+  const count = allClips(state.tracks).filter(({ type }) => type === 'shape').length
+  const { shape, ...look } = structuredClone(NEW_SHAPES[shapeType])
+  const props = { shape: { shapeType, ...(shape as object) }, ...look, ...PLACED }
+  return placed(state, `${SHAPE_TYPES[shapeType].name} ${count + 1}`, start, { props })
 }
-
-export const shapeActions = (state: EditorState, shapeType: ShapeType, start: number): EditorAction[] =>
-  placed(state, numbered(state, SHAPE_TYPES[shapeType].name), start, {
-    props: { ...newShape(shapeType), ...PLACED },
-  })
 
 /** A ready-made shape, which may bring its movement. */
 export function presetActions(
