@@ -1,9 +1,10 @@
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { runRegistry } from '@/making/runs'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import type { RunningApp } from './app'
 import { say, startChat, untilIdle } from './chat'
-import { button, click, prepareChain, testFolder } from './helpers'
+import { button, click, makeFilm, prepareChain, testFolder } from './helpers'
 
 const folder = testFolder('chat-in-use')
 let llm: ScriptedLlm
@@ -160,4 +161,35 @@ test('what comes after an approval is in sight, also behind a card higher than t
   expect(await page.$eval(field, (element) => (element as HTMLTextAreaElement).value)).toBe('Und Möwen')
   await untilIdle(app)
   expect(await untilEnd()).toBeLessThan(8)
+})
+
+test('of a voice and a clip that are judged one is heard, and none beneath the editor', async () => {
+  const { page } = app
+  const clip = join(folder, 'Robben.mp4')
+  makeFilm(clip, 30, { hasSound: true })
+  await page.evaluate((url) => {
+    const { runs } = globalThis as { runs?: typeof runRegistry }
+    runs!.startRun({
+      kind: 'pro',
+      chatId: localStorage.getItem('videoeditor_active_chat')!,
+      prompt: 'Ein Film über Robben',
+      async runner({ io }) {
+        const items = [
+          { id: 'voice', title: 'Wer erzählt', audio: { url } },
+          { id: 'clip', title: 'Was man sieht', video: { url } },
+        ]
+        await io.awaitReview({ round: 1, items })
+        return { outcome: 'done' }
+      },
+    })
+  }, clip)
+  await see('Was man sieht')
+  const play = (player: Element) => (player as HTMLMediaElement).play()
+  await page.$eval('article audio', play)
+  await page.$eval('article video', play)
+  const heard = () =>
+    page.$$eval('audio, video', (all) => all.flatMap(({ paused, tagName }) => (paused ? [] : tagName)))
+  await expect.poll(heard).toEqual(['VIDEO'])
+  await click(page, '::-p-xpath(//button[contains(.,"Projekt öffnen")])')
+  await expect.poll(heard).toEqual([])
 })

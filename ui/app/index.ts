@@ -1,5 +1,6 @@
 export { ErrorBoundary } from './ErrorBoundary'
 export { keepWriting } from './keepWriting'
+export { playOneAtATime } from './oneAtATime'
 export { keepSecondPress } from './secondPress'
 export { startApplication } from './start'
 export { lendPage } from './world'

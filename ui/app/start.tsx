@@ -14,6 +14,7 @@ import { reportFailures } from './failures'
 import { installFullscreenGuard } from './fullscreenGuard'
 import { startHeartbeat } from './heartbeat'
 import { keepWriting } from './keepWriting'
+import { playOneAtATime } from './oneAtATime'
 import { letCaretRest } from './restingCaret'
 import { keepSecondPress } from './secondPress'
 import { lendPage } from './world'
@@ -48,6 +49,7 @@ function startPage(): (screen: ReactNode) => void {
   letCaretRest()
   keepWriting()
   keepSecondPress()
+  playOneAtATime()
   leaveKeysToComposition()
   const root = createRoot(document.getElementById('root')!)
   return (screen) => root.render(screen)

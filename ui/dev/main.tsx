@@ -1,6 +1,6 @@
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { keepSecondPress, keepWriting, lendPage } from '@/ui/app'
+import { keepSecondPress, keepWriting, lendPage, playOneAtATime } from '@/ui/app'
 import '../styles.css'
 
 // Any folder may hold `<name>.dev.tsx` with a default component; it opens as `dev.html#<name>`.
@@ -16,6 +16,7 @@ async function show() {
   lendPage()
   keepWriting()
   keepSecondPress()
+  playOneAtATime()
   const load = findPage(location.hash.slice(1))
   const root = createRoot(document.getElementById('root')!)
   if (!load) {

@@ -36,23 +36,23 @@ export function VideoPreviewBox(props: VideoPreviewBoxProps) {
   const video = useRef<HTMLVideoElement>(null)
   const [trouble, setTrouble] = useState<'released' | 'failed' | null>(null)
 
+  const load = () => {
+    const element = video.current!
+    setTrouble(null)
+    element.src = src!
+    element.load()
+  }
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new source is a new start
-  useEffect(() => setTrouble(null), [src])
-
   useEffect(() => {
-    const element = video.current
-    if (!element) return
+    const element = video.current!
+    setTrouble(null)
     // Shown again after the page let go of it.
-    if (src && !element.hasAttribute('src')) {
-      element.src = src
-      element.load()
-    }
+    if (src && !element.hasAttribute('src')) load()
     return () => cleanupVideoElement(element)
   }, [src])
 
   useEffect(() => {
-    const element = video.current
-    if (!element) return
+    const element = video.current!
     const watcher = new IntersectionObserver(([entry]) => {
       if (entry && !entry.isIntersecting) element.pause()
     })
@@ -60,14 +60,6 @@ export function VideoPreviewBox(props: VideoPreviewBoxProps) {
     const visibilitychange = () => document.hidden && element.pause()
     return endingAll(listen(document, { visibilitychange }), () => watcher.disconnect())
   }, [])
-
-  const reload = () => {
-    const element = video.current
-    if (!element || !src) return
-    setTrouble(null)
-    element.src = src
-    element.load()
-  }
 
   return (
     <div className={cx('relative overflow-hidden rounded-lg bg-surface', props.className)} style={{ height }}>
@@ -91,7 +83,7 @@ export function VideoPreviewBox(props: VideoPreviewBoxProps) {
       />
       {trouble === 'released' && (
         <PlainButton
-          onClick={reload}
+          onClick={load}
           className="absolute inset-0 flex flex-col items-center justify-center gap-2 bg-surface/80 text-[13px] text-muted hover:text-text"
         >
           <Icon name="refresh" size={24} />
