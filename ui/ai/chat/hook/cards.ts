@@ -43,6 +43,7 @@ export function createCards(
   }
 
   async function decideChanges(messageId: string, decision: string): Promise<void> {
+    chat.patch({ error: null })
     await decidePlan(chat, inputs(), messageId, decision)
     const card = chat.state.get().messages.find(({ id }) => id === messageId)
     const isDue = card?.role === 'review_plan' && card.decision === 'applied'

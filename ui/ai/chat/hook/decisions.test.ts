@@ -24,7 +24,9 @@ test('a film whose engine can’t work is made by another one as it was ordered'
   const loadManifest = async () => ({ runId: 'r1', phase: 'script', storyboard: null, brief })
   const environment = () => ({ projectPath: '/film', loadManifest }) as unknown as CommandEnvironment
   const sendPrompt = vi.fn(async () => {})
+  chat.patch({ error: 'Hier läuft gerade etwas anderes.' })
   await decideBlocked(chat, { sendPrompt, environment }, 'm', 'switch')
+  expect(chat.state.get().error).toBeNull()
   const order = { ...brief, engineId: 'gen4.5' }
   expect(sendPrompt).toHaveBeenCalledWith(card.prompt, false, expect.objectContaining({ order }))
   stop()

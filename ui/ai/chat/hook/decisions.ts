@@ -64,6 +64,7 @@ export async function decideBlocked(
   const { chatId, chatType, aiVideos, messages, startingLocalServer } = chat.state.get()
   const card = messages.find(({ id }) => id === messageId)
   if (card?.role !== 'auto_blocked' || card.decision || startingLocalServer) return
+  chat.patch({ error: null }, chatId)
   const decide = (decision: Decision) => settle(chat, messageId, decision, chatId)
   if (action === 'dismiss') return decide('dismissed')
   const fail = (message: string) => {
