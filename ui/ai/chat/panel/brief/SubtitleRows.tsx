@@ -1,7 +1,7 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { CAPTION_DEFAULTS, CAPTION_POSITIONS, type SubtitleStyle } from '@/common/captions'
 import { ColorRow } from '@/ui/editor/kit'
-import { ChoiceRow, Icon, InlineNumberField, PlainButton, Slider } from '@/ui/shell/kit'
+import { ChoiceRow, InlineNumberField, Slider } from '@/ui/shell/kit'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
 const POSITIONS = CAPTION_POSITIONS.map(({ id, label }) => ({ value: id as string, label }))
@@ -26,52 +26,44 @@ const Amount = ({ label, min, max, value, disabled, onChange }: AmountProps): Re
   />
 )
 
-/** How the film's captions look. */
+/** How the film's captions look; what nobody has chosen here is as in the footage that comes along. */
 export function SubtitleStyleRows({ brief, onChange, disabled }: RowProps) {
-  const [isOpen, setOpen] = useState(false)
   const style = { ...CAPTION_DEFAULTS, ...brief.subtitleStyle }
-  const change = (part: SubtitleStyle) => onChange({ subtitleStyle: { ...style, ...part } })
+  const change = (part: SubtitleStyle) => onChange({ subtitleStyle: { ...brief.subtitleStyle, ...part } })
   return (
-    <div>
-      <PlainButton
-        aria-expanded={isOpen}
-        className="flex h-8 items-center gap-1 text-muted text-xs hover:text-text"
-        onClick={() => setOpen(!isOpen)}
-      >
-        <Icon name={isOpen ? 'expand_less' : 'expand_more'} size={16} />
+    <details>
+      <summary className="h-8 cursor-pointer text-muted text-xs leading-8 hover:text-text">
         Untertitel-Stil
-      </PlainButton>
-      {isOpen && (
-        <div className="pl-5">
-          <Amount
-            label="Schriftgröße"
-            min={16}
-            max={96}
-            value={style.fontSize}
-            disabled={disabled}
-            onChange={(fontSize) => change({ fontSize })}
-          />
-          <Amount
-            label="Wörter/Zeile"
-            min={3}
-            max={10}
-            value={style.wordsPerLine}
-            disabled={disabled}
-            onChange={(wordsPerLine) => change({ wordsPerLine })}
-          />
-          <ChoiceRow
-            label="Position"
-            className={CHOICE_CLASS}
-            disabled={disabled}
-            value={style.position}
-            options={POSITIONS}
-            onChange={(position) => change({ position })}
-          />
-          <fieldset disabled={disabled}>
-            <ColorRow label="Textfarbe" color={style.color} onChange={(color) => change({ color })} />
-          </fieldset>
-        </div>
-      )}
-    </div>
+      </summary>
+      <div className="pl-5">
+        <Amount
+          label="Schriftgröße"
+          min={16}
+          max={96}
+          value={style.fontSize}
+          disabled={disabled}
+          onChange={(fontSize) => change({ fontSize })}
+        />
+        <Amount
+          label="Wörter/Zeile"
+          min={3}
+          max={10}
+          value={style.wordsPerLine}
+          disabled={disabled}
+          onChange={(wordsPerLine) => change({ wordsPerLine })}
+        />
+        <ChoiceRow
+          label="Position"
+          className={CHOICE_CLASS}
+          disabled={disabled}
+          value={style.position}
+          options={POSITIONS}
+          onChange={(position) => change({ position, at: null })}
+        />
+        <fieldset disabled={disabled}>
+          <ColorRow label="Textfarbe" color={style.color} onChange={(color) => change({ color })} />
+        </fieldset>
+      </div>
+    </details>
   )
 }
