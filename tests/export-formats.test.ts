@@ -188,6 +188,8 @@ test.each<[string, Partial<WysiwygExportRequest>, number[]]>([
 
 test('a pass for other programs shows where surfaces look, also in a film', async () => {
   const payload = { ...timelineOf(), renderPass: 'normal' as const }
+  const flash = { id: 'w', type: 'effect' as const, effectId: 'white-flash', start: 0, duration: 1 }
+  payload.tracks = [{ id: 'looks', name: 'looks', type: 'effect', clips: [flash] }, ...payload.tracks]
   const video = await render('normal.mp4', { payload })
   for (const [x, y, blue] of [
     [5, 5, 255],

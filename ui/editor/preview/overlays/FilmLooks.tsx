@@ -8,21 +8,22 @@ import {
   trailOf,
 } from '@/ui/render/overlays'
 import { instance } from '../layers/clipEffects'
+import type { Scene } from '../layers/scene'
 import type { FramePart } from '../media/wholeFrames'
 
 interface FilmLooksProps {
   /** Those that lie over this moment. */
   looks: readonly EffectClip[]
   time: number
-  frame: { width: number; height: number }
+  frame: Pick<Scene, 'width' | 'height' | 'drawsApart'>
   /** Pixels of the film that show as one on the screen. */
   unit: number
   children: ReactNode
 }
 
 /** The composed picture under its looks. Its box is always there, so that none of them loads the clips anew. */
-export function FilmLooks({ looks, time, frame: { width, height }, unit, children }: FilmLooksProps) {
-  const frame = { width, height, dot: unit / devicePixelRatio }
+export function FilmLooks({ looks, time, frame: scene, unit, children }: FilmLooksProps) {
+  const frame = { width: scene.width, height: scene.height, dot: unit / devicePixelRatio }
   const camera = cameraMoves(looks, time, frame)
   const filters = pictureFilters(looks, time, frame)
   return (
@@ -34,7 +35,7 @@ export function FilmLooks({ looks, time, frame: { width, height }, unit, childre
       >
         {children}
       </div>
-      <EffectOverlayLayer effectClips={looks} currentTime={time} frame={frame} />
+      {!scene.drawsApart && <EffectOverlayLayer effectClips={looks} currentTime={time} frame={frame} />}
     </>
   )
 }

@@ -35,7 +35,7 @@ export interface PreviewPanelProps {
   registerExportApi?: (api: PreviewExportApi) => void
   /** Draws for a film: originals, exact frames, and no marks of the editor. */
   exportMode?: boolean
-  /** Has every clip drawn by itself, also in space, for whoever paints them anew. */
+  /** Has every clip drawn by itself, also in space and without looks over it, for whoever paints them anew. */
   drawsApart?: boolean
   /** What moves with the sound hears it from here, on pages that can't ask the host. */
   readSound?: ReadSound
