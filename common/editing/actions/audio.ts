@@ -101,10 +101,8 @@ export const audioActions = {
 
   ADD_AUDIO_CROSSFADE: step(addCrossfade, 'Audio-Blende'),
   UPDATE_AUDIO_CROSSFADE: merging(
-    (
-      state,
-      { clipId, ...records }: { clipId: string; crossfadeIn?: AudioCrossfade; crossfadeOut?: AudioCrossfade },
-    ) => updateClipById(state, clipId, records),
+    (state, { clipId, ...fades }: { clipId: string } & Pick<TimelineClip, 'crossfadeIn' | 'crossfadeOut'>) =>
+      updateClipById(state, clipId, fades),
     'Audio-Blende',
   ),
   REMOVE_AUDIO_CROSSFADE: step(removeCrossfade, 'Audio-Blende entfernen'),

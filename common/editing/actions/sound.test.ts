@@ -314,6 +314,19 @@ describe('sound', () => {
     ])
   })
 
+  test('a song that is copied behind itself is low under who speaks there', () => {
+    const film = project([
+      track('a1', [clip('a', 1, 2), clip('b', 16, 2)]),
+      track('a2', [clip('music', 0, 10, { type: 'audio' })]),
+    ])
+    const { tracks } = run(film, LOWERED, {
+      type: 'DUPLICATE_CLIP',
+      payload: { clipId: 'music', trackId: 'a2' },
+    })
+    const lowAt = tracks[1]!.clips.map((song) => [2, 7].filter((time) => clipVolumeAt(song, time) < 0.2))
+    expect(lowAt).toEqual([[2], [7]])
+  })
+
   test.each<[string, EditorAction]>([
     [
       'on a track of its own',

@@ -34,8 +34,11 @@ export function duckingAlong(before: EditorState, after: EditorState): EditorSta
     return getOrMake(known, JSON.stringify(ducking), () => loweringIn(before, after, ducking))[now]!(clip)
   }
   const drawn = music.filter((clip) => levelsOf(lowered(clip, 0)) === levelsOf(clip))
+  // The copy of a song lies under others who speak.
+  const originalOf = (clip: TimelineClip) =>
+    music.find(({ id }) => isOfClip(clip.id, id)) ?? drawn.find((one) => levelsOf(one) === levelsOf(clip))
   return mapFreeClips(after, (clip) => {
-    if (!isLow(clip) || !drawn.some(({ id }) => isOfClip(clip.id, id))) return clip
+    if (!isLow(clip) || !drawn.includes(originalOf(clip)!)) return clip
     const anew = lowered(clip, 1)
     return levelsOf(anew) === levelsOf(clip) ? clip : anew
   })

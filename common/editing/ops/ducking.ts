@@ -1,7 +1,6 @@
 import { clipAudioOf, isSilenced, isTrackAudible, type SpeechSpan } from '@/common/audio'
 import { countPassing } from '@/common/basics'
 import { clipEnd, clipIs, type EditorState, isOfClip, type TimelineClip } from '@/common/project'
-import { findTrack } from './find'
 import { withKeyframes } from './keyframes'
 import { clipsWithSounds } from './links'
 
@@ -87,8 +86,7 @@ export const heardIn = (state: EditorState): TimelineClip[] =>
 /** Whether the same clips lower music after an edit that has moved none. */
 export function soundsAlike(before: EditorState, after: EditorState): boolean {
   const [was, is] = [audibleTracks(before), audibleTracks(after)]
-  const isAlike = (old: TimelineClip, now: TimelineClip) =>
-    old === now || lowersMusic(old) === lowersMusic(now)
+  const isAlike = (a: TimelineClip, b: TimelineClip) => a === b || lowersMusic(a) === lowersMusic(b)
   const isSame = ({ id, clips }: (typeof was)[number], i: number) =>
     id === is[i]!.id && clips.every((clip, at) => isAlike(clip, is[i]!.clips[at]!))
   return was.length === is.length && was.every(isSame)
@@ -97,7 +95,7 @@ export function soundsAlike(before: EditorState, after: EditorState): boolean {
 /** What is heard of those that lower music. */
 export function spokenFor(state: EditorState, { dialogTrackId }: Pick<Ducking, 'dialogTrackId'>) {
   const ids = [dialogTrackId].flat()
-  const tracks = ids.flatMap((id) => findTrack(state, id) ?? [])
+  const tracks = state.tracks.filter(({ id }) => ids.includes(id))
   const spoken = new Set(tracks.flatMap((track) => clipsWithSounds(state, track)))
   return heardIn(state).filter((clip) => spoken.has(clip) || ids.some((id) => isOfClip(clip.id, id)))
 }
