@@ -101,18 +101,22 @@ describe('text with and without a frame', () => {
   const text = (source: object) =>
     new Desk().run('layer.new.text', { layerId: 'T', text: { size: 100, ...source } })
   const style = (work: Desk) => textStyleAt(work.layer('T'), 0)
-  /** Where the first letter is in the composition. */
+  /** Where the last letter is in the composition: a stretched line begins elsewhere. */
   const place = (work: Desk) => {
     const { glyphs } = layoutTextCached(style(work), fallbackTextMeasurer)
     const [x, y] = work.property('T', 'transform/anchor').value as readonly number[]
-    return [glyphs[0]!.x - x!, glyphs[0]!.y - y!].map(Math.round)
+    return [glyphs.at(-1)!.x - x!, glyphs.at(-1)!.y - y!].map(Math.round)
   }
 
-  test('breaks as it did, and stays where it is', () => {
-    const work = text({ content: 'ab cd ef', align: 'center', box: { w: 310, h: 400 } })
+  test.each([
+    ['center', 'center'],
+    ['justifyCenter', 'center'],
+    ['justifyRight', 'right'],
+  ])('set as "%s" breaks as it did, and stays where it is', (given, align) => {
+    const work = text({ content: 'ab cd ef', align: given, box: { w: 310, h: 400 } })
     const before = place(work)
     work.run('text.convert', { layerIds: ['T'], to: 'point' })
-    expect(style(work)).toMatchObject({ content: 'ab cd\nef', align: 'center' })
+    expect(style(work)).toMatchObject({ content: 'ab cd\nef', align })
     expect(style(work).box).toBeUndefined()
     expect(place(work)).toEqual(before)
     work.run('text.convert', { layerIds: ['T'], to: 'box' })

@@ -16,12 +16,11 @@ export interface TextConversion {
   align?: TextAlign
 }
 
-const originOf = ({ lines: [first] }: TextLayout): [number, number] => (first ? [first.x, first.y] : [0, 0])
-
-const between = (from: TextLayout, to: TextLayout): [number, number] => {
-  const [a, b] = [originOf(from), originOf(to)]
-  return [a[0] - b[0], a[1] - b[1]]
-}
+/** Where lines are stretched, only the last one is as wide as without a frame. */
+const between = (from: TextLayout, to: TextLayout): [number, number] => [
+  (from.lines.at(-1)?.x ?? 0) - (to.lines.at(-1)?.x ?? 0),
+  (from.lines[0]?.y ?? 0) - (to.lines[0]?.y ?? 0),
+]
 
 const breaksAlike = (a: TextLayout, b: TextLayout) =>
   a.glyphs.length === b.glyphs.length &&
