@@ -65,6 +65,7 @@ it('only asks a server of another computer, and starts or ends none there', asyn
   other.close()
   const error = `ComfyUI antwortet nicht unter ${generation}.`
   expect(await comfy.restartComfy()).toMatchObject({ running: false, error })
+  expect(await comfy.comfyStatus()).toMatchObject({ installed: true, running: false, error })
   vi.doUnmock('@/host/servers')
 })
 
@@ -121,6 +122,8 @@ it('says what is missing, and why a server did not come up', async () => {
   const error = `ComfyUI ist nicht installiert unter ${folder}.`
   expect(await comfy.startComfy()).toMatchObject({ installed: false, running: false, error })
   const broken = join(folder, 'broken')
+  vi.stubEnv('COMFYUI_HOME', broken)
+  expect(await comfy.comfyStatus()).toMatchObject({ installed: false, root: broken, error: null })
   mkdirSync(join(broken, '.venv/bin'), { recursive: true })
   symlinkSync(process.execPath, join(broken, '.venv/bin/python'))
   writeFileSync(join(broken, 'main.py'), 'process.exit(3)')

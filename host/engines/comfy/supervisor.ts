@@ -40,6 +40,8 @@ const describe = (running: boolean): ComfyServerStatus => ({
   ...inspect(),
   ...last,
   running,
+  // Not that of the last start: the settings may be others by now.
+  error: !running && comfySettings().elsewhere ? `ComfyUI antwortet nicht unter ${comfyAddress()}.` : null,
   ownedByUs: own !== null,
   attention: own?.mode ?? null,
 })
@@ -104,15 +106,14 @@ async function waitFor(server: OwnServer): Promise<boolean> {
 
 async function start(): Promise<ComfyStart> {
   if (await answers()) return ready()
-  if (comfySettings().elsewhere) return failed(`ComfyUI antwortet nicht unter ${comfyAddress()}.`)
-  const { installed, root } = inspect()
+  const { error, installed, root } = describe(false)
+  if (error) return failed(error)
   if (!installed) return failed(`ComfyUI ist nicht installiert unter ${root}.`)
   last = { running: false, starting: true, error: null }
   if (own) {
     // It may be busy; only one that stays silent is replaced.
     if (await waitFor(own)) return ready()
     await stopComfy()
-    last = { running: false, starting: true, error: null }
   }
   const server = await launch()
   if (await waitFor(server)) {
@@ -143,7 +144,6 @@ export async function stopComfy(): Promise<{ ok: true; stopped: boolean }> {
   if (!server) return { ok: true, stopped: false }
   own = null
   await endProcess(server.child, STOP_GRACE_MS)
-  last = { ...last, running: false, starting: false }
   return { ok: true, stopped: true }
 }
 

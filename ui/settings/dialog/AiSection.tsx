@@ -28,7 +28,7 @@ async function gatewayState(): Promise<string> {
 
 export const comfyWords = ({ running, installed, baseUrl, root, error }: Partial<ComfyServerStatus>) => {
   if (running) return `ComfyUI läuft unter ${baseUrl}.`
-  if (installed) return 'ComfyUI ist eingerichtet und startet, sobald es gebraucht wird.'
+  if (installed && !error) return 'ComfyUI ist eingerichtet und startet, sobald es gebraucht wird.'
   return error ? inWords(error) : `ComfyUI antwortet nicht unter ${baseUrl} und liegt nicht in ${root}.`
 }
 

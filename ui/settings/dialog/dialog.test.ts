@@ -46,9 +46,11 @@ it('tells why models of this device will not run', () => {
   expect(engineWarnings({ ...engines, image: false }, missing)[0]).toContain('ollama pull schnitt')
 })
 
-it('a generation server on a PC that is away is told by the reason alone', () => {
-  const away = { running: false, installed: false, error: 'Der PC antwortet nicht.' }
-  expect(comfyWords(away)).toBe('Der PC antwortet nicht.')
+it.each([
+  ['on a PC that is away', false, 'Der PC antwortet nicht.'],
+  ['that somebody looks after elsewhere', true, 'ComfyUI antwortet nicht unter http://mein-pc:8188.'],
+])('a generation server %s is told by the reason alone', (_, installed, error) => {
+  expect(comfyWords({ running: false, installed, error })).toBe(error)
 })
 
 it('what Cloudinary was told wrong can be mended in the settings', async () => {
