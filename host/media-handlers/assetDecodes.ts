@@ -1,23 +1,16 @@
 import { join } from 'node:path'
-import { createKeyedQueue, createSerialQueue, failed, mayFail, pathExists } from '@/host/ground'
+import { createKeyedQueue, createSerialQueue, createSharedWork, mayFail, pathExists } from '@/host/ground'
 import { cacheManager } from '@/host/media'
-import { assetRegistry } from '@/host/projects'
-
-type WaveformAnswer = Awaited<ReturnType<typeof cacheManager.generateWaveform>>
+import { assetRegistry, exchangesOf, removeMade } from '@/host/projects'
 
 const decodes = createKeyedQueue()
 
-/** One decoder for an asset at a time: a waveform and a filmstrip of one 4K clip would double the memory. */
-const withAssetLock = <T>(assetUuid: string | null | undefined, job: () => Promise<T>): Promise<T> =>
-  assetUuid ? decodes.enqueue(assetUuid, job) : Promise.resolve().then(job)
-
 /** A ready proxy is decoded many times faster than its source. */
 export async function resolveBestInputPath(
-  projectPath: string | null | undefined,
-  assetUuid: string | null | undefined,
+  projectPath: string,
+  assetUuid: string,
   fallbackPath: string,
 ): Promise<string> {
-  if (!projectPath || !assetUuid) return fallbackPath
   const ready = await mayFail('[IPC] resolveBestInputPath lookup failed:', async () => {
     const { assets } = await assetRegistry.loadIndex(projectPath)
     const record = Object.hasOwn(assets, assetUuid) ? assets[assetUuid] : undefined
@@ -27,34 +20,34 @@ export async function resolveBestInputPath(
   return ready ?? fallbackPath
 }
 
+/**
+ * One decoder for an asset at a time: a waveform and a filmstrip of one 4K clip would double the memory. What was still
+ * read of its former file doesn't stay.
+ */
+const withAssetLock = <T>(
+  [projectPath, assetUuid, assetPath]: [string, string, string],
+  make: (input: string) => Promise<T>,
+  file = exchangesOf(assetUuid),
+) =>
+  decodes.enqueue(assetUuid, async () => {
+    const made = await make(await resolveBestInputPath(projectPath, assetUuid, assetPath))
+    if (exchangesOf(assetUuid) !== file) await removeMade(projectPath, assetUuid, true)
+    return made
+  })
+
 const waveforms = createSerialQueue(1)
-const activeWaveforms = new Map<string, Promise<WaveformAnswer>>()
+const sharedWaveforms = createSharedWork<Awaited<ReturnType<typeof cacheManager.generateWaveform>>, never>()
 
 /** Answers from the cache at once; otherwise one decode serves everybody who asks for the same asset. */
-export async function getWaveform(
-  projectPath: string,
-  assetUuid: string,
-  assetPath: string,
-): Promise<WaveformAnswer> {
+export async function getWaveform(...asset: [projectPath: string, assetUuid: string, assetPath: string]) {
+  const [projectPath, assetUuid] = asset
+  const file = exchangesOf(assetUuid)
   const cached = await cacheManager.getCachedWaveform(projectPath, assetUuid)
   if (cached.success) return cached
-  const active = assetUuid && activeWaveforms.get(assetUuid)
-  if (active) return active
-
-  const job = waveforms.enqueue(() =>
-    withAssetLock(assetUuid, async () => {
-      try {
-        const input = await resolveBestInputPath(projectPath, assetUuid, assetPath)
-        return await cacheManager.generateWaveform(projectPath, assetUuid, input)
-      } catch (error) {
-        console.error('[IPC] Error getting waveform:', error)
-        return failed(error)
-      }
-    }),
+  const make = (input: string) => cacheManager.generateWaveform(projectPath, assetUuid, input)
+  return sharedWaveforms(`${assetUuid}\n${file}`, () =>
+    waveforms.enqueue(() => withAssetLock(asset, make, file)),
   )
-  if (!assetUuid) return job
-  activeWaveforms.set(assetUuid, job)
-  return job.finally(() => activeWaveforms.delete(assetUuid))
 }
 
 export async function getFilmstrip(
@@ -63,9 +56,8 @@ export async function getFilmstrip(
   assetPath: string,
   duration: number,
 ) {
-  if (!assetPath) return { ...failed('No asset path provided'), frames: [] }
-  const input = await resolveBestInputPath(projectPath, assetUuid, assetPath)
-  return withAssetLock(assetUuid, () =>
+  if (!assetPath) throw new Error('No asset path provided')
+  return withAssetLock([projectPath, assetUuid, assetPath], (input) =>
     cacheManager.generateFilmstrip(projectPath, assetUuid, input, duration),
   )
 }

@@ -1,6 +1,7 @@
 export { ZipWriter } from './archive/zip'
 export { resolveAssetDest } from './assets/assetDest'
 export * as assetRegistry from './assets/assetRegistry'
+export { exchangesOf, removeMade } from './assets/madeFiles'
 export { type FoundOrigin, scanOrigins, writeOrigin } from './backend/origins'
 export { keepWhile } from './disk/inUse'
 export { manifestPath, ORIGIN_SIDECAR, PROJECT_FOLDERS } from './disk/layout'

@@ -23,7 +23,6 @@ export const generateFilmstrip = (
   assetUuid: string,
   assetPath: string,
   duration: number,
-  count?: number,
 ): Promise<FilmstripResult> =>
   strips.enqueue(async (): Promise<FilmstripResult> => {
     stampPhase('filmstrip:enter', assetUuid)
@@ -36,7 +35,7 @@ export const generateFilmstrip = (
         console.warn(`[CacheManager] Filmstrip source too large (${bytes} bytes) for ${assetUuid}, skipping`)
         return { success: false, tooLarge: true, error: 'Source too large for filmstrip', frames: [] }
       }
-      const frames = await extractFrames(folder, assetUuid, assetPath, frameTimes(duration, count))
+      const frames = await extractFrames(folder, assetUuid, assetPath, frameTimes(duration))
       stampPhase('filmstrip:done', assetUuid)
       return { success: true, frames, assetUuid, duration, frameCount: frames.length }
     } catch (error) {
@@ -47,8 +46,8 @@ export const generateFilmstrip = (
   })
 
 /** A frame for every two seconds, within limits, spread evenly from the start. */
-function frameTimes(duration: number, count?: number): number[] {
-  const frames = count || Math.min(20, Math.max(3, Math.ceil(duration / 2)))
+function frameTimes(duration: number): number[] {
+  const frames = Math.min(20, Math.max(3, Math.ceil(duration / 2)))
   return Array.from({ length: frames }, (_, i) =>
     Math.max(0, Math.min((i * duration) / frames, duration - 0.1)),
   )
