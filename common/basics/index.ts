@@ -250,7 +250,8 @@ export const textIn = (value: unknown): string => (typeof value === 'string' ? v
 export const numberIn = (value: unknown): number | null =>
   value == null || value === '' || !Number.isFinite(Number(value)) ? null : Number(value)
 
-/** What should be a list, as a model or another program may have written it. */
+/** What should be a record or a list, as a model or another program may have written it. */
+export const recordIn = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
 export const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 export const recordsIn = (value: unknown): Record<string, unknown>[] => listIn(value).filter(isRecord)
 

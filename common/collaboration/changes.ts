@@ -1,4 +1,4 @@
-import { getOrMake, isRecord } from '@/common/basics'
+import { getOrMake, isRecord, recordIn } from '@/common/basics'
 import { valuesEqual } from '@/common/graphics'
 import type { EditorState, Keyframe, LinkedPair } from '@/common/project'
 
@@ -142,7 +142,7 @@ export function changed<Value>(value: Value, change: Change, whole?: unknown): V
   const list = isNamedList(value) ? value : !isRecord(value) && (change.order || isNamedList(whole)) && []
   if (list) return changedList(list, change, whole) as Value
   if (!value && isRecord(whole) && 'type' in whole) return whole as Value
-  const next: Record<string, unknown> = { ...(isRecord(value) ? value : {}) }
+  const next: Record<string, unknown> = { ...recordIn(value) }
   for (const key of change.removed ?? []) delete next[key]
   for (const [key, inner] of Object.entries(change.inside ?? {})) {
     // A key of the language itself is no part of a project.

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import { multicamAngles } from './composition'
 import { inEachTimeline } from './eachClip'
 import type { TimelineTrack } from './track'
@@ -6,7 +6,7 @@ import { isDrawn } from './trackKinds'
 
 /** Solo once took the other pictures out of a film, too; what it hid stays hidden. */
 export function soloAsSeen(file: Readonly<Record<string, unknown>>) {
-  const controls = isRecord(file.trackControls) ? file.trackControls : {}
+  const controls = recordIn(file.trackControls)
   const isAlone = ({ id, solo }: TimelineTrack) =>
     Boolean(solo || (isRecord(controls[id]) && controls[id].solo))
   return inEachTimeline((owner) => {

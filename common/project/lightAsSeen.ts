@@ -1,4 +1,4 @@
-import { clamp01, isRecord, numberOr, tenths } from '@/common/basics'
+import { clamp01, isRecord, numberOr, recordIn, tenths } from '@/common/basics'
 import type { TimelineClip } from './clip'
 import { mapList, withField } from './eachClip'
 
@@ -46,7 +46,7 @@ function litAsSeen(adjust: SavedRecord): SavedRecord {
 
 const partOf = (adjust: SavedRecord, name: string) => {
   const part = adjust[name]
-  return isRecord(part) ? part : {}
+  return recordIn(part)
 }
 
 /** "Sättigung" was grey from -67 on, and "Dynamik" the same slider at half its strength: one value tells both. */

@@ -1,10 +1,10 @@
-import { isRecord } from '../basics'
+import { isRecord, recordIn } from '../basics'
 import type { ClipProps } from './clip'
 
 /** A record with the value at a path such as `repeater.copies` replaced; records on the way are made. */
 function withValueAt(record: unknown, [key, ...rest]: readonly string[], value: unknown): unknown {
   if (key === undefined) return value
-  const base = isRecord(record) ? record : {}
+  const base = recordIn(record)
   return { ...base, [key]: withValueAt(base[key], rest, value) }
 }
 

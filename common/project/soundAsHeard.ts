@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import type { AudioEffectParams } from './audio'
 import type { TimelineClip } from './clip'
 
@@ -18,7 +18,7 @@ const OLD: Record<string, [name: string, now: (params: AudioEffectParams) => Aud
 }
 
 export function soundAsHeard(clip: TimelineClip): TimelineClip {
-  const known = isRecord(clip.audio) && isRecord(clip.audio.effects) ? clip.audio.effects : {}
+  const known = recordIn(recordIn(clip.audio).effects)
   const effects = Object.entries(known as Record<string, AudioEffectParams>)
   const isOld = (effect: string, params: unknown) => isRecord(params) && (OLD[effect]?.[0] ?? '') in params
   if (!effects.some(([effect, params]) => isOld(effect, params))) return clip

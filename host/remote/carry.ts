@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { dirname, isAbsolute, join, win32 } from 'node:path'
-import { isRecord, mapValues } from '@/common/basics'
+import { isRecord, mapValues, recordIn } from '@/common/basics'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import { ensureFolder } from '@/host/ground'
 import { systemFolder, validatePath } from '@/host/paths'
@@ -54,7 +54,7 @@ interface WantedPlace {
 
 /** Where the caller wanted what is made for it. */
 export async function wantedPlace(args: readonly unknown[]): Promise<WantedPlace> {
-  const { outPath, outDir } = (isRecord(args[0]) ? args[0] : {}) as { outPath?: unknown; outDir?: unknown }
+  const { outPath, outDir } = recordIn(args[0]) as { outPath?: unknown; outDir?: unknown }
   return {
     ...(outPath ? { file: await validatePath(outPath) } : {}),
     ...(outDir ? { folder: await validatePath(outDir) } : {}),

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { attempt, isRecord } from '@/common/basics'
+import { attempt, recordIn } from '@/common/basics'
 import type { LocalEngines } from '@/host/bridge'
 import { writeJsonFile } from '@/host/ground'
 import { askJson, readText, send } from '@/host/ground/http'
@@ -16,7 +16,7 @@ const file = () => join(systemFolder('userData'), 'local-engines.json')
 
 /** The switches with what is usual in place of what is missing or wrong. */
 function asEngines(value: unknown): LocalEngines {
-  const { duz, image, video, comfyUrl } = (isRecord(value) ? value : {}) as Partial<LocalEngines>
+  const { duz, image, video, comfyUrl } = recordIn(value) as Partial<LocalEngines>
   const address = String(comfyUrl ?? '').trim() || OWN_COMFY
   return { duz: duz === true, image: image === true, video: video === true, comfyUrl: address }
 }

@@ -1,4 +1,4 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { messageOf, recordIn } from '@/common/basics'
 import { hasKeyAsync } from '@/making/world/proxy'
 import { readGatewayBaseUrl } from './gateway'
 import { type Answer, isOk, type Probe } from './probe'
@@ -65,7 +65,7 @@ export async function probeGatewayDiagnose({
   if (!isOk(response)) return failure('http', `Gateway /v1/pro/diagnose: HTTP ${status}.`)
   try {
     const deps: unknown = JSON.parse(response.text)
-    const answer = isRecord(deps) ? deps : {}
+    const answer = recordIn(deps)
     return {
       ok: true,
       code: null,

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { recordIn } from '@/common/basics'
 import { type DuzQuestion, desktop } from '@/host/bridge'
 
 /** Why the editing backend did not do what it was asked for. */
@@ -56,8 +56,8 @@ export async function duzRequest<Answer>(path: string, request: Request = {}): P
   }
   const { status, body } = reply
   if (status >= 200 && status < 300) return (status === 204 ? null : body) as Answer
-  const said = isRecord(body) ? body : {}
-  const error = isRecord(said.error) ? said.error : {}
+  const said = recordIn(body)
+  const error = recordIn(said.error)
   throw new DuzDashboardClientError(
     textOf(said.detail, error.message, said.message, `Request failed (${status})`),
     textOf(said.code, error.code, `HTTP_${status}`),

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { recordIn } from '@/common/basics'
 import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 
 export interface Asking extends Pick<AttemptListeners, 'onRequestId'> {
@@ -27,5 +27,5 @@ export async function secondOpinion(
     attempts: 1,
     validate: (said) => ({ ok: true, answer: said }),
   }).catch(unlessStopped({ answer: null }, told && `[autovideo] ${told}:`))
-  return isRecord(answer) ? answer : {}
+  return recordIn(answer)
 }

@@ -1,4 +1,4 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { messageOf, recordIn } from '@/common/basics'
 import { type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { isHeld } from '../ops/locks'
 import { leavesTimes } from '../ops/moments'
@@ -91,7 +91,7 @@ function newClipIds(before: EditorState, after: EditorState, again: () => Editor
 }
 
 function judge(before: EditorState, after: EditorState, action: EditorAction, makesRoom: boolean): Verdict {
-  const payload = isRecord(action.payload) ? action.payload : {}
+  const payload = recordIn(action.payload)
   if (leavesTimes(before, after))
     return after === before ? unchanged(before, action, payload) : { status: 'ok' }
   const overlap = !makesRoom && newOverlap(before, after)

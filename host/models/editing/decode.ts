@@ -1,4 +1,4 @@
-import { attempt, isRecord } from '@/common/basics'
+import { attempt, isRecord, recordIn } from '@/common/basics'
 import { dataOf } from '../chat/streamLine'
 
 interface Frame {
@@ -47,7 +47,7 @@ function innermost(start: unknown): string {
 
 function failure(error: unknown, json: unknown): DecodedBody {
   if (typeof error === 'string') return { ...EMPTY, json, error }
-  const record = isRecord(error) ? error : {}
+  const record = recordIn(error)
   return {
     ...EMPTY,
     json,

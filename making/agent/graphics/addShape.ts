@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import {
   type BezierPath,
   BLEND_MODES,
@@ -132,7 +132,7 @@ export function addShapeLayers(runner: GraphicEditRunner, shapes: unknown): stri
   const list: unknown[] = Array.isArray(shapes) ? shapes : [shapes]
   return list.flatMap((entry, index) => {
     const label = `shapes[${index}]`
-    const request = isRecord(entry) ? entry : {}
+    const request = recordIn(entry)
     const { width, height, duration } = runner.comp
     const spec = validateShapeSpec(
       isRecord(entry) ? { ...entry, animations: [] } : entry,

@@ -1,4 +1,4 @@
-import { clamp, clamp01, isNumber, isRecord } from '@/common/basics'
+import { clamp, clamp01, isNumber, isRecord, recordIn } from '@/common/basics'
 import { percentFrom } from '../tools/fields'
 import { readPaint } from './color'
 
@@ -23,7 +23,7 @@ function readStops(input: Record<string, unknown>) {
   const list: unknown[] = Array.isArray(given) ? given : []
   const stops = list
     .map((entry, index) => {
-      const stop = isRecord(entry) ? entry : {}
+      const stop = recordIn(entry)
       const even = list.length > 1 ? index / (list.length - 1) : 0
       const said = typeof entry === 'string' ? entry : stop.color
       const isClear = String(said).trim().toLowerCase() === 'transparent'

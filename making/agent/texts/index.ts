@@ -1,4 +1,4 @@
-import { isNumber, isRecord, messageOf } from '@/common/basics'
+import { isNumber, isRecord, messageOf, recordIn } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { stepsWithin, wordSteps } from '../graphics/addText'
@@ -25,7 +25,7 @@ const isHideName = (name: unknown) => HIDE_NAMES.some((known) => known === name)
 
 /** Keyframe entries that mean something else: lines that hide, and words. */
 function sorted(entries: readonly unknown[]) {
-  const fields = entries.map((entry): Fields => (isRecord(entry) ? entry : {}))
+  const fields = entries.map((entry): Fields => recordIn(entry))
   const hiding = fields.map((entry) =>
     isHideName(entry.property) ? { [String(entry.property)]: entry.value ?? entry.to ?? entry.from } : entry,
   )

@@ -1,4 +1,4 @@
-import { generateId, isNumber, isRecord, lookUp } from '@/common/basics'
+import { generateId, isNumber, isRecord, lookUp, recordIn } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   clipPropertiesOf,
@@ -67,7 +67,7 @@ export function textKeyframes(
   const keysOf = (property: string) => (clip.keyframes?.[property] ?? []) as Keyframe<number>[]
   /** Why an entry was left out. */
   const take = (entry: unknown): string | null => {
-    const given = isRecord(entry) ? entry : {}
+    const given = recordIn(entry)
     const name = String(given.property)
     const meant = moveNamed(name)
     const property = lookUp(PLACES, meant) ?? meant

@@ -1,4 +1,4 @@
-import { generateId, isRecord, messageOf, withIdsFrom } from '@/common/basics'
+import { generateId, messageOf, recordIn, withIdsFrom } from '@/common/basics'
 import {
   changedAlone,
   type DryRunResult,
@@ -49,7 +49,7 @@ export async function runTool(
   try {
     const notes: string[] = []
     const { fps } = project.state()
-    const read = readFields(tool.input, isRecord(input) ? input : {}, { notes, fps, timeNow })
+    const read = readFields(tool.input, recordIn(input), { notes, fps, timeNow })
     // Nothing is a value, too, where a tool takes any.
     const missing = required.filter((name) =>
       tool.input[name]?.type ? !isGiven(read[name]) : !(name in read),

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { recordIn } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 import type { CensusPerson, ReferenceCensus, ReferenceItem, ReferenceStory } from '@/making/script'
 import type { AutoDeps, VisionServices } from '../deps'
@@ -82,8 +82,7 @@ async function distinctPeople(seen: readonly Seen[], request: CensusRequest): Pr
 }
 
 type Answers = Readonly<Record<string, unknown>>
-const answersIn = (answer: unknown, member: string): Answers =>
-  isRecord(answer) && isRecord(answer[member]) ? answer[member] : {}
+const answersIn = (answer: unknown, member: string): Answers => recordIn(recordIn(answer)[member])
 
 const askOrNull = async (askJson: AskJson, question: Parameters<AskJson>[0]) =>
   askJson(question).catch(unlessStopped(null))

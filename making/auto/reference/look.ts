@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import { extractModelJson } from '@/making/model'
 import { buildReferenceStyleForm, postReferenceStyle } from '@/making/pro'
 import { parseStyleBible, type StyleBible } from '@/making/script'
@@ -67,7 +67,7 @@ const TEXTS = [
 
 /** What the gateway says of a look, with everything that it left out empty. */
 function styleBibleFromGateway(value: unknown): StyleBible {
-  const given = isRecord(value) ? value : {}
+  const given = recordIn(value)
   const texts = TEXTS.map((name) => [name, typeof given[name] === 'string' ? given[name] : ''])
   return {
     ...(Object.fromEntries(texts) as Omit<StyleBible, 'palette'>),

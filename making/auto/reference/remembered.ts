@@ -1,4 +1,4 @@
-import { isRecord, mayFail } from '@/common/basics'
+import { mayFail, recordIn } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import type { ReferenceItem } from '@/making/script'
 import type { Look } from './look'
@@ -21,7 +21,7 @@ export async function recall(digest: string | undefined): Promise<Remembered> {
   try {
     const answer = await desktop().fs.readFile(`${await folderOf()}/${digest}.json`)
     const found: unknown = answer.success && JSON.parse(new TextDecoder().decode(answer.data))
-    return isRecord(found) ? found : {}
+    return recordIn(found)
   } catch {
     return {}
   }

@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { recordIn, textIn } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import { allShots } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -17,7 +17,7 @@ export async function tellInGerman(deps: AutoDeps, ctl: StepControl<AutoVideoMan
   const user = JSON.stringify(Object.fromEntries(fresh.map((text, at) => [String(at + 1), text])))
   const answer = await askJsonWith(runTransport(deps, ctl))?.({ system: SYSTEM, user })
   ctl.throwIfStopped()
-  const said = isRecord(answer) ? answer : {}
+  const said = recordIn(answer)
   const told = fresh.flatMap((text, at) => {
     const german = textIn(said[at + 1])
     return german ? [[text, german]] : []

@@ -1,4 +1,4 @@
-import { isRecord, listIn, recordsIn } from '@/common/basics'
+import { listIn, recordIn, recordsIn } from '@/common/basics'
 import type { FloorPosition, RoomObject, RoomPerson, RoomPlan } from '@/making/script'
 import { centimetres, standingPlace, within } from './measures'
 import { TALL } from './obstacles'
@@ -37,7 +37,7 @@ function numberIn(value: unknown, usual: number): number {
 }
 
 function roomOf(answer: unknown): RoomPlan['room'] {
-  const { open, width, depth, height, floor, walls } = isRecord(answer) ? answer : {}
+  const { open, width, depth, height, floor, walls } = recordIn(answer)
   return {
     ...(open === true && { open }),
     width: within(3, numberIn(width, 12), 120),

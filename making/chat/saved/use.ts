@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import { loadSavedAnalysisText, readSavedText } from './library'
 import type { SavedMark, SavedSpec } from './types'
 
@@ -26,7 +26,7 @@ export function directorSeed({ name, pack }: Pick<SavedStyle, 'name' | 'pack'>) 
   return {
     name: name || 'Schnittstil',
     duration_s: Number(duration) || 0,
-    decisions: isRecord(decisions) ? decisions : {},
+    decisions: recordIn(decisions),
   }
 }
 

@@ -1,4 +1,4 @@
-import { isRecord, listIn, recordsIn } from '@/common/basics'
+import { isRecord, listIn, recordIn, recordsIn } from '@/common/basics'
 import {
   CHARACTER_STATES,
   type ProjectDetails,
@@ -150,7 +150,7 @@ export function detailsPatchFromAnswer(
 ): ProjectDetailsPatch {
   if (!isRecord(given)) return {}
   const answer = withTexts(given, (text) => (NOTHING.test(text) ? '' : text))
-  const episode = isRecord(answer.episode) ? answer.episode : {}
+  const episode = recordIn(answer.episode)
   return {
     overview: answer.overview,
     world: answer.world,

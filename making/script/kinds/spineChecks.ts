@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import { saysSame } from '../words/sameness'
 import { cleanText } from '../words/values'
 import { conceptSlug } from './concepts'
@@ -82,7 +82,7 @@ function listFaults(value: unknown, list: SpineList, maxSteps: number, context: 
   else if (entries.length > cap)
     faults.push(`spine.${list.key} has ${entries.length} entries, at most ${cap} fit this video's length.`)
   entries.slice(0, cap).forEach((raw, index) => {
-    const entry = isRecord(raw) ? raw : {}
+    const entry = recordIn(raw)
     const number = index + 1
     for (const field of list.itemFields)
       faults.push(valueFault(entry[field.key], field, `${list.key}[${number}].${field.key}`, context))

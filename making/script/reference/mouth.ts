@@ -1,4 +1,4 @@
-import { groupedBy, isRecord } from '@/common/basics'
+import { groupedBy, recordIn } from '@/common/basics'
 import { faceMomentsOf, isDuring } from './faces'
 import { frameSizeOf } from './frame'
 import { type Loose, listAt, numberAt, readRecord, recordAt, rounded } from './read'
@@ -40,7 +40,7 @@ const SAME_TIME = 0.05
 
 /** The face whose mouth clearly moved most; null when it is not clear. */
 function verdictOf(answer: Loose): { face: string; score: number } | null {
-  const faces = isRecord(answer.faces) ? answer.faces : {}
+  const faces = recordIn(answer.faces)
   const [best, second] = Object.entries(faces)
     .map(([face, entry]) => ({ face, score: numberAt(entry, 'score') ?? 0 }))
     .sort((a, b) => b.score - a.score)

@@ -1,4 +1,4 @@
-import { isNumber, isRecord, jsonOrNull, listIn, recordsIn } from '@/common/basics'
+import { isNumber, isRecord, jsonOrNull, listIn, recordIn, recordsIn } from '@/common/basics'
 
 /** An analysis as another program wrote it: anything may be missing. */
 export type Loose = Record<string, unknown>
@@ -15,7 +15,7 @@ export const memberAt = (value: unknown, path: string): unknown =>
 
 export const recordAt = (value: unknown, path: string): Loose => {
   const found = memberAt(value, path)
-  return isRecord(found) ? found : {}
+  return recordIn(found)
 }
 
 export const listAt = (value: unknown, path: string): Loose[] => recordsIn(memberAt(value, path))

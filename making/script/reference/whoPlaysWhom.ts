@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { recordIn } from '@/common/basics'
 import { type Asking, secondOpinion } from '../opinion'
 import type { Entity } from '../records'
 import { findReferencePerson } from './names'
@@ -36,5 +36,5 @@ export async function askWhoPlaysWhom(question: CastQuestion): Promise<Record<st
     maxTokens: 400,
   }
   const { links } = await secondOpinion({ transport, onRequestId }, asked)
-  return isRecord(links) ? links : {}
+  return recordIn(links)
 }

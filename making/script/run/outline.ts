@@ -1,4 +1,4 @@
-import { isRecord, searchable } from '@/common/basics'
+import { isRecord, recordIn, searchable } from '@/common/basics'
 import type { VideoType } from '@/common/generation'
 import { withTexts } from '@/common/media'
 import type { Verdict } from '@/making/model'
@@ -109,7 +109,7 @@ export function readOutline(
   context: OutlineContext,
   isLastAttempt: boolean,
 ): Verdict<OutlineReading> {
-  const told = isRecord(answer) ? answer : {}
+  const told = recordIn(answer)
   const warnings: string[] = []
   const written = withOrderedChanges(parseEntities(told.entities, warnings), context.brief)
   const { entities: returning, ids } = inheritSeriesEntities(

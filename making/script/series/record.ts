@@ -1,4 +1,4 @@
-import { isRecord, listIn } from '@/common/basics'
+import { listIn, recordIn } from '@/common/basics'
 import { scriptLinesForDetails } from '../canon/update'
 import type { Storyboard } from '../records'
 import { wordsOf } from '../words/sentences'
@@ -15,7 +15,7 @@ export interface EpisodeRecord {
 }
 
 function statesOf(value: unknown): Record<string, string> {
-  const states = Object.entries(isRecord(value) ? value : {}).map(([id, text]) => [id, cleanText(text, 300)])
+  const states = Object.entries(recordIn(value)).map(([id, text]) => [id, cleanText(text, 300)])
   return Object.fromEntries(states.filter(([, text]) => text))
 }
 
@@ -28,9 +28,9 @@ const pickedFrom = (open: readonly string[], value: unknown): string[] => {
 }
 
 export function normalizeEpisodeRecord(answer: unknown, open: readonly string[] = []): EpisodeRecord {
-  const item = isRecord(answer) ? answer : {}
+  const item = recordIn(answer)
   const end = memberOf(item, 'end_state', 'endState')
-  const state = isRecord(end) ? end : {}
+  const state = recordIn(end)
   return {
     summary: cleanText(item.summary, 1200),
     endState: { characters: statesOf(state.characters), places: statesOf(state.places) },

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import {
   ANGLES,
   DEPTHS,
@@ -147,7 +147,7 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
   const action = textOf(item, ['action', 'description'], 400)
   if (!action) return null
   const { entities, sceneId, index, lineId } = context
-  const hints = isRecord(item.continuity) ? item.continuity : {}
+  const hints = recordIn(item.continuity)
   const stage = stageOf(item, context)
   const listed = namedIds(item, context, stage)
   const target = meantIn(entities, item.target)?.id ?? ''

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { recordIn } from '@/common/basics'
 import type { StyleBible } from '../records'
 import { cleanList, memberOf, textOf } from '../words/values'
 
@@ -6,7 +6,7 @@ export const EMPTY_STYLE: StyleBible = { look: '', palette: [], camera: '', grad
 
 /** The look as the model wrote it; what it left out comes from the chosen style. */
 export function parseStyleBible(raw: unknown, fallback: Partial<StyleBible> = {}): StyleBible {
-  const item = isRecord(raw) ? raw : {}
+  const item = recordIn(raw)
   const palette = cleanList(memberOf(item, 'palette', 'colors'), 6, 60)
   return {
     look: textOf(item, ['look', 'style'], 400) || fallback.look || '',

@@ -1,4 +1,4 @@
-import { filterValues, isNumber, isRecord } from '@/common/basics'
+import { filterValues, isNumber, isRecord, recordIn } from '@/common/basics'
 import type { EffectDefinition, EffectParameter } from '@/common/effects'
 import { normalizeShapeColor } from '../../shapes/color'
 import { choiceFrom, numberFrom, signedPercentFrom, switchFrom } from '../fields'
@@ -86,7 +86,7 @@ export function coerceEffectParams(
   input: unknown,
   notes: string[],
 ): Record<string, unknown> {
-  const entries = Object.entries(isRecord(input) ? input : {}).map(([name, value]) => {
+  const entries = Object.entries(recordIn(input)).map(([name, value]) => {
     const parameter = parameterNamed(definition, name)
     return [parameter.name, coerceEffectParam(parameter, value, notes)]
   })

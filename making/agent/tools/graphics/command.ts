@@ -1,4 +1,4 @@
-import { clamp, isNumber, isRecord } from '@/common/basics'
+import { clamp, isNumber, recordIn } from '@/common/basics'
 import {
   applyGraphicCommand,
   asGraphicDocument,
@@ -159,7 +159,7 @@ export const runGraphicCommand: AgentTool = {
     // A new composition is like the one that shows, as far as nobody says otherwise.
     const { width, height, fps, duration, background } = findComp(doc, compId) ?? {}
     const alike = id === 'comp.new' && width ? { width, height, fps, duration, background } : {}
-    const readings = readingsOf(id, isRecord(given) ? given : {}).map(({ params: read, notes }) => {
+    const readings = readingsOf(id, recordIn(given)).map(({ params: read, notes }) => {
       const named: Record<string, unknown> = { ...alike, ...(compId && { compId }), ...read }
       // What is told no time means what the user sees.
       const view = graphicViewAt(compId, isNumber(named.t) ? named.t : t)

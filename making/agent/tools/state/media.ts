@@ -1,11 +1,11 @@
-import { isRecord } from '@/common/basics'
+import { recordIn } from '@/common/basics'
 import type { Cue } from '@/common/captions'
 import type { MediaItem } from '@/common/project'
 
 const filled = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > 0
 
 function summarizeMediaAnalysis({ metadata }: MediaItem & { metadata?: unknown }) {
-  const found = isRecord(metadata) && isRecord(metadata.vdm2) ? metadata.vdm2 : {}
+  const found = recordIn(recordIn(metadata).vdm2)
   const { summary, sceneTimes, transcriptSegments } = found
   const analysis = {
     ...(summary ? { summary } : {}),

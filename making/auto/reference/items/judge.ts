@@ -1,4 +1,4 @@
-import { isRecord, recordsIn, textIn } from '@/common/basics'
+import { isRecord, recordIn, recordsIn, textIn } from '@/common/basics'
 import { type FetchBytes, searchWeb, searchWikipedia } from '@/making/lookup'
 import { unlessStopped } from '@/making/model'
 import type { ReferenceItem } from '@/making/script'
@@ -85,7 +85,7 @@ export async function judged(
     const question = itemChoiceQuestion(item, candidates, judges.context)
     const answer = await askAboutPictures(judges.ask, pictures, question)
     if (!isRecord(answer)) break
-    const told = isRecord(answer.scores) ? answer.scores : {}
+    const told = recordIn(answer.scores)
     const scores = candidates.map((_, index) => Number(told[letterOf(index)]) || 0)
     const sorted = scores.toSorted((a, b) => b - a)
     const named = candidates.findIndex(

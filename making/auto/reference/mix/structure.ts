@@ -1,10 +1,9 @@
-import { isRecord, recordsIn, textIn, withComma } from '@/common/basics'
+import { isRecord, recordIn, recordsIn, textIn, withComma } from '@/common/basics'
 import type { SubtitleStyle } from '@/common/captions'
 import { type Said, saidText } from './said'
 
 type Loose = Record<string, unknown>
 
-const recordIn = (value: unknown): Loose => (isRecord(value) ? value : {})
 const numberIn = (value: unknown): number => (typeof value === 'number' && value > 0 ? value : 0)
 
 /** How a film is built, as the gateway tells it. */

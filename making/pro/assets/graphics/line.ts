@@ -1,4 +1,4 @@
-import { isNumber, isRecord, textIn } from '@/common/basics'
+import { isNumber, recordIn, textIn } from '@/common/basics'
 import type { PlanGraphic } from '@/common/plan'
 import type { OutsideSlot } from '../../plan/ready'
 
@@ -48,7 +48,7 @@ const numbersIn = (value: unknown, count: number): number[] | null =>
   Array.isArray(value) && value.length === count && value.every(isNumber) ? value : null
 
 export function drawingOf({ slot }: GrafikLine, canvas: { width: number; height: number }): Drawing {
-  const wished = isRecord(slot) ? slot : {}
+  const wished = recordIn(slot)
   const [width = 0, height = 0] = numbersIn(wished.graphic_canvas, 2) ?? []
   const size = width > 0 && height > 0 ? { width: Math.round(width), height: Math.round(height) } : canvas
   const background = textIn(wished.graphic_background)

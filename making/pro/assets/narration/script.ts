@@ -1,4 +1,4 @@
-import { clamp, isRecord, numberIn } from '@/common/basics'
+import { clamp, isRecord, numberIn, recordIn } from '@/common/basics'
 import { baseLanguage, normalizeGender } from '@/common/voices'
 
 const DEFAULT_PAUSE_S = 0.35
@@ -27,7 +27,7 @@ const pauseOr = (value: unknown, fallback: number) => clamp(numberIn(value) ?? f
 
 /** A script with everything that it leaves open, and without lines that say nothing. */
 export function normaliseScript(script: Record<string, unknown>): NarrationScript {
-  const voice = isRecord(script.voice) ? script.voice : {}
+  const voice = recordIn(script.voice)
   const pauseS = pauseOr(voice.pause_s, DEFAULT_PAUSE_S)
   const taken = new Set<string>()
   const lines = (Array.isArray(script.lines) ? script.lines : []).flatMap((line, index): NarrationLine[] => {

@@ -1,4 +1,4 @@
-import { clamp01, isRecord, textIn } from '@/common/basics'
+import { clamp01, isRecord, recordIn, textIn } from '@/common/basics'
 import type { ClipAnimation } from '@/common/project'
 
 type Given = Readonly<Record<string, unknown>>
@@ -8,8 +8,6 @@ function numberOf(value: unknown, fallback = 0): number {
     typeof value === 'string' ? Number.parseFloat(value.replace(',', '.')) : Number(value ?? Number.NaN)
   return Number.isFinite(number) ? number : fallback
 }
-
-const recordOf = (value: unknown): Given => (isRecord(value) ? value : {})
 
 /** The end that a plan wishes; sizes and places are shares of the frame. */
 export interface EndingWish {
@@ -36,7 +34,7 @@ const placeIn = (given: Given, h: number, cy: number) => ({
 })
 
 export function endingWish(request: Given): EndingWish {
-  const [sticker, sparks] = [recordOf(request.sticker), recordOf(request.sparks)]
+  const [sticker, sparks] = [recordIn(request.sticker), recordIn(request.sparks)]
   const text: Given = isRecord(request.text) ? request.text : { text: request.text }
   const [emoji, what, words] = [textIn(sticker.emoji), textIn(sticker.what), textIn(text.text)]
   const hex = textIn(sparks.hex)

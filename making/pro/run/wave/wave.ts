@@ -1,4 +1,4 @@
-import { isRecord, messageOf, textIn } from '@/common/basics'
+import { isRecord, messageOf, recordIn, textIn } from '@/common/basics'
 import { type SavedPlan, type SaveRef, saveRefFor } from '@/making/chat/saved'
 import type { ProStreamEvent } from '@/making/pro/gateway'
 import type { PlanReady } from '@/making/pro/plan'
@@ -65,7 +65,7 @@ class WaveReader {
       this.work.chat.notice(
         'Das Gateway hat selbst ein Video gerendert. Es wird nicht verwendet — der Schnittplan wird stattdessen in ein echtes Projekt umgesetzt.',
       )
-      const plan = isRecord(data.app_editing_plan) ? data.app_editing_plan : {}
+      const plan = recordIn(data.app_editing_plan)
       return this.build({ ...plan, ...data })
     },
     plan_ready: (data) => (this.result.outcome === 'done' ? undefined : this.build(data)),

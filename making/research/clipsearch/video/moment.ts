@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { recordIn } from '@/common/basics'
 import type { Storyboard } from '@/host/bridge'
 import { unlessStopped } from '@/making/model'
 import type { SearchDeps } from '../deps/types'
@@ -61,7 +61,7 @@ const momentSchema = (count: number) => ({
 
 function parseMoment(answer: unknown, count: number) {
   const read = readAnswer(answer)
-  const { frame, shows, fits } = isRecord(read) ? read : {}
+  const { frame, shows, fits } = recordIn(read)
   const n = Math.round(Number(frame ?? Number.NaN))
   if (!(n >= 1 && n <= count)) return null
   return { n, shows: String(shows ?? '').trim(), fits: typeof fits === 'number' ? fits : null }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import { type ActionPayload, type ActionType, type EditorAction, historyCoalesceKey } from '@/common/editing'
 import { clipById, matchingLookId, planEffectParams, planLook, simpleColorOf } from '@/common/editing/effects'
 import type { SimpleColor } from '@/common/effects'
@@ -67,7 +67,7 @@ export function isShared(one: TimelineClip, other: TimelineClip, name: string): 
 function changedLike(other: unknown, before: unknown, after: unknown, name: string): unknown {
   if (!isRecord(after)) return after
   if (THINGS.has(name) && isRecord(before) !== isRecord(other)) return other
-  const was = isRecord(before) ? before : {}
+  const was = recordIn(before)
   const next = isRecord(other) ? { ...other } : {}
   for (const key of new Set([...Object.keys(was), ...Object.keys(after)])) {
     if (valuesEqual(was[key], after[key])) continue
