@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { Composition, TimelineTrack } from '@/common/project'
+import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
 import { buildGraphicClip } from '../clip/clip'
 import { updateLayer } from '../commands'
 import { evaluateShapeContents, layerWorldMatrix } from '../evaluate'
@@ -275,6 +275,7 @@ test('says what the format has no place for', () => {
 const box = { id: 'box', type: 'shape', start: 0, duration: 2, name: 'Kasten' }
 test.each<[string, object, object, RegExp[]]>([
   ['a film', { type: 'video', mediaId: 'm' }, {}, [/^1 Clip mit Video oder Bild fehlt/]],
+  ['film grain', { type: 'effect', effectId: 'film-grain' }, {}, [/^1 Overlay fehlt/]],
   ['a film that is switched off', { type: 'video', mediaId: 'm', disabled: true }, {}, []],
   ['a shape that is only there to help', { guideLayer: true }, {}, []],
   ['a caption', { type: 'text', captionData: { text: 'Ja' } }, {}, [/„Ja“.*Platz und Stil von Untertiteln/]],
@@ -291,6 +292,18 @@ test.each<[string, object, object, RegExp[]]>([
     .flatMap(({ comp }) => comp.layers)
     .filter(({ kind, switches }) => kind === 'shape' && switches.visible)
   expect(seen).toHaveLength('guideLayer' in inside || 'type' in inside ? 0 : 1)
+})
+
+test('a track that alone is heard hides no others', () => {
+  const tracks = [true, false].map((solo, i) => ({
+    id: `${i}`,
+    name: 'V',
+    type: 'video' as const,
+    solo,
+    clips: [{ ...box, id: `c${i}` } as TimelineClip],
+  }))
+  const { layers } = exportCompositionToLottie({ tracks }).json
+  expect(layers?.map(({ hd }) => hd)).toEqual([undefined, undefined])
 })
 
 test('a composition with a frame rate of its own plays at its speed', () => {

@@ -20,17 +20,18 @@ function undrawable(tracks: readonly TimelineTrack[]): string[] {
     .flatMap(({ clips }) => clips ?? [])
     .filter(({ disabled, guideLayer }) => !disabled && !guideLayer)
   const raster = clips.filter(isRaster).length
-  const sounds = clips.filter(({ type }) => type === 'audio').length
+  const [sounds, looks] = ['audio', 'effect'].map((kind) => clips.filter(({ type }) => type === kind).length)
   const drawn = clips.filter((clip) => !isRaster(clip) && clip.type !== 'audio')
   const changed = drawn.filter(
     ({ effects, effectInstances }) => effects?.length || effectInstances?.length,
   ).length
   return [
-    raster > 0 &&
+    raster &&
       `${counted(raster, 'Clip mit Video oder Bild fehlt', 'Clips mit Video oder Bild fehlen')}: Das Format kennt nur gezeichnete Formen.`,
-    sounds > 0 && `${counted(sounds, 'Audio-Clip fehlt', 'Audio-Clips fehlen')}.`,
-    changed > 0 && `Die Effekte von ${counted(changed, 'Clip', 'Clips')} fehlen.`,
-  ].filter((warning) => warning !== false)
+    sounds && `${counted(sounds, 'Audio-Clip fehlt', 'Audio-Clips fehlen')}.`,
+    looks && `${counted(looks, 'Overlay fehlt', 'Overlays fehlen')}.`,
+    changed && `Die Effekte von ${counted(changed, 'Clip', 'Clips')} fehlen.`,
+  ].filter((warning) => typeof warning === 'string')
 }
 
 export interface LottieOrder {
@@ -56,8 +57,10 @@ export function exportCompositionToLottie({
 }: LottieOrder): WrittenLottie {
   const shown = new Set(tracks)
   const lost = new Set<string>()
-  const graphicOf = (...order: Parameters<typeof graphicDocumentFromTracks>) => {
-    const { doc, warnings } = graphicDocumentFromTracks(...order)
+  const graphicOf = (...[tracks, ...order]: Parameters<typeof graphicDocumentFromTracks>) => {
+    // In a film solo is about sounds; in a graphic it hides all other layers.
+    const seen = tracks?.map((track) => ({ ...track, solo: false }))
+    const { doc, warnings } = graphicDocumentFromTracks(seen, ...order)
     for (const warning of warnings) lost.add(warning)
     return doc
   }
