@@ -104,7 +104,8 @@ test('a film is made while it asks; the answers are in it', async () => {
 function showSheets(picture: string) {
   const { runs } = globalThis as { runs?: typeof runRegistry }
   const chatId = localStorage.getItem('videoeditor_active_chat')!
-  const items = ['Anna', 'Boot'].map((title) => ({ id: title, title, images: [{ url: picture }] }))
+  const audio = { url: picture.replace('bild.png', 'stimme.wav') }
+  const items = ['Anna', 'Boot'].map((title) => ({ id: title, title, images: [{ url: picture }], audio }))
   return runs!.startRun({
     chatId,
     projectPath: picture.slice(0, picture.lastIndexOf('/')),
@@ -120,9 +121,11 @@ test('what a run shows is marked with a word each, and asks nothing any more aft
   const { page } = app
   const picture = join(projectIn(folder), 'bild.png')
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=size=320x180', '-frames:v', '1', picture)
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=60', join(projectIn(folder), 'stimme.wav'))
   await page.waitForFunction(showSheets, {}, picture)
   const note = async (title: string, text: string) => {
-    await click(page, `article[aria-label="${title}"] input`)
+    // The start page lies hidden beneath an open editor.
+    await click(page, `::-p-xpath(//article[@aria-label="${title}"][not(ancestor::*[@hidden])]//input)`)
     await page.keyboard.type(text)
   }
   for (const title of ['Anna', 'Boot'])
@@ -131,7 +134,24 @@ test('what a run shows is marked with a word each, and asks nothing any more aft
   const again = '::-p-xpath(//button[.="Markierte neu machen (1)"])'
   await page.waitForSelector('text/Bei jeder Markierung kurz notieren')
   expect(await page.$eval(again, (found) => (found as HTMLButtonElement).disabled)).toBe(true)
+  // The editor shows the same card, and the start page what was written there.
+  await click(page, '[title="Das Projekt dieses Chats im Editor öffnen"]')
+  await click(page, '[role=tab][title=KI-Chat]')
   await note('Boot', 'rot')
+  // Whoever listens to a voice hears neither the film nor the small player beneath.
+  await click(page, 'button[aria-label^="Play ("]')
+  const large =
+    '::-p-xpath(//button[contains(@title, "Im großen Fenster anhören")][not(ancestor::*[@hidden])])'
+  await page.$$eval('audio[controls]', (players) => players.at(-1)!.play())
+  await click(page, large)
+  const heard = () =>
+    page.$$eval('audio[controls]', (players) => [
+      players.filter(({ paused }) => !paused).length,
+      globalThis.__audioLevels?.playing,
+    ])
+  await expect.poll(heard).toEqual([1, false])
+  await page.keyboard.press('Escape')
+  await click(page, '[title="Zurück zum Dashboard"]')
   // Shortly after the card has come, its buttons take no click.
   await click(page, `::-p-xpath(//button[.="Markierte neu machen (2)" and not(@disabled)])`)
   await page.waitForSelector('text/2 Markierungen gesendet: Anna: älter · Boot: rot')

@@ -1,5 +1,5 @@
 import { type SetStateAction, useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import type { ReadableStore } from '@/common/store'
+import { createListeners, type ReadableStore } from '@/common/store'
 
 const itself = (value: unknown) => value
 
@@ -26,15 +26,16 @@ export function useStoreSelector<T, R = T>(
 
 /** What people have begun or set, by its place and field. */
 export const kept = new Map<string, unknown>()
+const { subscribe, tell } = createListeners()
 
-/** Like useState, but it is still there for who has looked elsewhere meanwhile. */
+/** Like useState, but it is still there for who has looked elsewhere meanwhile, and the same wherever it is shown. */
 export function useKept<Value>(id: string, first: Value | (() => Value)) {
-  const [value, show] = useState<Value>(kept.has(id) ? (kept.get(id) as Value) : first)
+  const [begun] = useState(first)
+  const value = useSyncExternalStore(subscribe, () => (kept.has(id) ? (kept.get(id) as Value) : begun))
   useEffect(() => void kept.set(id, value), [id, value])
   const change = (next: SetStateAction<Value>) => {
-    const now = next instanceof Function ? next(kept.get(id) as Value) : next
-    kept.set(id, now)
-    show(() => now)
+    kept.set(id, next instanceof Function ? next(kept.get(id) as Value) : next)
+    tell()
   }
   return [value, change] as const
 }

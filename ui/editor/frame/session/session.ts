@@ -346,6 +346,8 @@ export function createEditorSession(): EditorSession {
         void saver.save(true)
         event.preventDefault()
       }
+      /** Whoever listens to something else hears that alone. */
+      const play = ({ target }: Event) => (target as HTMLMediaElement).controls && playhead.pause()
       const ends = [
         history.subscribe(followProject),
         // Behind the film's length: what was just added at its end can be gone to.
@@ -354,6 +356,7 @@ export function createEditorSession(): EditorSession {
         followName(history, shown),
         startAutosave({ subscribe: history.subscribe, isDirty: saver.isDirty, save: saver.save }),
         listen(window, { beforeunload: keepUnsaved, pagehide: leavePlace }),
+        listen(document, { play }, true),
         askBeforeLeaving(() => mayLeaveWork(saver)),
       ]
       const loading = load(projectPath, leave)

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import type { ReactNode } from 'react'
 import { IconButton } from '../buttons'
 import { Modal } from '../dialog/Modal'
 import { Icon } from '../icons/Icon'
@@ -28,34 +28,26 @@ interface LightboxProps extends Omit<LightboxHeaderProps, 'icon'> {
   src: string
 }
 
-export function VideoLightbox({ src, poster, ...header }: LightboxProps & { poster?: string }) {
-  const frame = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    for (const video of document.querySelectorAll('video'))
-      if (video.controls && !video.paused && !frame.current?.contains(video)) video.pause()
-  }, [])
-  return (
-    <Modal variant="bare" scrim="#000" className="-mx-4 shrink-0" onClose={header.onClose}>
-      <div
-        ref={frame}
-        role="dialog"
-        aria-modal="true"
-        aria-label={header.title}
-        className="flex h-screen w-screen flex-col"
-      >
-        <LightboxHeader icon="movie" {...header} />
-        <VideoPreviewBox
-          src={src}
-          poster={poster}
-          height="100%"
-          autoPlay
-          label={header.title}
-          className="min-h-0 flex-1 rounded-none"
-        />
-      </div>
-    </Modal>
-  )
-}
+export const VideoLightbox = ({ src, poster, ...header }: LightboxProps & { poster?: string }) => (
+  <Modal variant="bare" scrim="#000" className="-mx-4 shrink-0" onClose={header.onClose}>
+    <div
+      role="dialog"
+      aria-modal="true"
+      aria-label={header.title}
+      className="flex h-screen w-screen flex-col"
+    >
+      <LightboxHeader icon="movie" {...header} />
+      <VideoPreviewBox
+        src={src}
+        poster={poster}
+        height="100%"
+        autoPlay
+        label={header.title}
+        className="min-h-0 flex-1 rounded-none"
+      />
+    </div>
+  </Modal>
+)
 
 export const ImageLightbox = ({ src, ...header }: LightboxProps) => (
   <Modal variant="bare" scrim="rgb(0 0 0 / 0.8)" onClose={header.onClose}>
