@@ -430,6 +430,16 @@ describe('a talk that gets another language', () => {
     expect(heardAt(30)).toEqual(['en2 25'])
   })
 
+  it('is forgotten by every piece of what it was made for', () => {
+    const { project, clips, cutOutSentence } = open()
+    project.apply(markerAction(project, 'talk', 'aiDubbedSound', { mediaId: 'en' }))
+    cutOutSentence()
+    const known = () => clips().filter((clip) => markerOf(clip, 'aiDubbedSound')?.mediaId).length
+    expect(known()).toBeGreaterThan(1)
+    project.apply(forgetActions(project, clips()[0]!, 'aiDubbedSound'))
+    expect(known()).toBe(0)
+  })
+
   it.each([
     ['is gone', { mediaId: 'gone' }, null],
     ['says what is not shown any more', { mediaId: 'en2', begins: 70 }, 70],

@@ -77,11 +77,16 @@ export function markerAction(
   return [...all].map((id) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, notes } }))
 }
 
-/** The changes that let a clip forget a result; what plays of it goes on giving way to the next one. */
+/** The changes that let a clip and its pieces forget a result; what plays of it goes on giving way to the next one. */
 export function forgetActions(project: Pick<OpenProject, 'state'>, clip: TimelineClip, key: MarkerKey) {
-  const played = new Set(clipsOfFilm(project.state()).map(({ mediaId }) => mediaId))
-  const earlier = everMadeOf(markerOf(clip, key)).filter((id) => played.has(id))
-  return markerAction(project, clip.id, key, earlier.length > 0 ? { earlier } : undefined)
+  const clips = clipsOfFilm(project.state())
+  const played = new Set(clips.map(({ mediaId }) => mediaId))
+  const marker = markerOf(clip, key)
+  const earlier = everMadeOf(marker).filter((id) => played.has(id))
+  const knows = (other: TimelineClip) => marker?.mediaId && markerOf(other, key)?.mediaId === marker.mediaId
+  return clips
+    .filter((other) => other.id === clip.id || knows(other))
+    .flatMap(({ id }) => markerAction(project, id, key, earlier.length > 0 ? { earlier } : undefined))
 }
 
 /**
