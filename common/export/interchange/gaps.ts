@@ -3,6 +3,7 @@ import { hasColorAdjustments } from '@/common/effects'
 import {
   CLIP_KINDS,
   holdsLooks,
+  mediumOf,
   type TimelineClip,
   type TimelineTrack,
   type Transition,
@@ -52,14 +53,14 @@ const misplaced = (format: string, project: InterchangeProject, clips: readonly 
   })
 
 /** Pictures that cover what lies under them in other programs, or have other colours there. */
-function isLaidBare(clip: TimelineClip): boolean {
+function isLaidBare(clip: TimelineClip, { media }: InterchangeProject): boolean {
   const { blendMode = 'normal', keyframes, effectInstances, bezierMasks, trackMatteType, props = {} } = clip
   const mask = props.mask as { enabled?: boolean } | undefined
   return Boolean(
     blendMode !== 'normal' ||
       (props.opacity ?? 100) !== 100 ||
       keyframes?.opacity?.length ||
-      effectInstances?.some(({ enabled }) => enabled) ||
+      [effectInstances, mediumOf(clip, media)?.masterClipEffects].flat().some((effect) => effect?.enabled) ||
       hasColorAdjustments(clip) ||
       mask?.enabled ||
       bezierMasks?.length ||
@@ -70,11 +71,12 @@ function isLaidBare(clip: TimelineClip): boolean {
 /** Only this editor draws them. */
 const DRAWN_HERE = new Set<string>(['shape', 'solid', 'graphic', 'effect', '3dModel'])
 
-/** Sounds that are louder or lower in other programs than in the film. */
+/** Sounds that are louder or lower in other programs than in the film, or lack what was made of them. */
 const misheard = (format: string, project: InterchangeProject, clips: readonly TimelineClip[]) =>
   clips.filter((clip) => {
     const { gain, pan, fadeIn, fadeOut, isWhole } = levelOf(clip, project)
-    if (!isWhole) return true
+    const hasEffects = Object.values(clip.audio?.effects ?? {}).some((effect) => effect?.enabled)
+    if (!isWhole || hasEffects || clip.props?.enhancedAudioSrc) return true
     if (format === 'omf') return false
     return pan !== 0 || (format !== 'fcpxml' && (gain !== 1 || fadeIn + fadeOut > 0))
   })
@@ -93,7 +95,10 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const paceless = format === 'omf' ? heard.filter((clip) => rateOf(clip) !== 1 || hasDrawnPace(clip)) : []
   const seen = PICTURED.has(format) ? written.flatMap(shownClips) : []
   const shown = misplaced(format, project, seen)
-  const bare = seen.filter((clip) => sourceOf(clip, project.media) && isLaidBare(clip))
+  const dimmed = written.filter(({ gauge = 100 }) => gauge !== 100).flatMap(({ clips }) => clips)
+  const bare = seen.filter(
+    (clip) => sourceOf(clip, project.media) && (dimmed.includes(clip) || isLaidBare(clip, project)),
+  )
   const looks = PICTURED.has(format) ? tracks.filter((track) => holdsLooks(track) && !track.hidden) : []
   const drawn = [...seen, ...looks.flatMap(shownClips)].filter(({ type }) => DRAWN_HERE.has(type))
   const titles = seen.filter(({ type }) => type === 'text')
@@ -114,7 +119,7 @@ export function documentGaps(format: string, project: InterchangeProject): strin
     ],
     ['Titel haben in anderen Programmen nicht ihren Platz und ihr Aussehen', titles.map(clipName)],
     ['Erzeugte Töne fehlen in anderen Programmen', tones.map(clipName)],
-    ['Lautstärke, Balance oder Tonblenden fehlen in der Datei bei', loud.map(clipName)],
+    ['Lautstärke, Balance, Tonblenden oder Klangeffekte fehlen in der Datei bei', loud.map(clipName)],
     ['Die Datei kennt kein Tempo, dort laufen im eigenen', paceless.map(clipName)],
     ['Was in Kompositionen liegt, fehlt in der Datei', nested.map(clipName)],
   ]

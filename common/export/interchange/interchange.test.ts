@@ -235,7 +235,7 @@ test('what other programs will miss is told', () => {
     one.id === 't1' ? { ...one, clips: [...one.clips, inside] } : one,
   )
   const nested = 'Was in Kompositionen liegt, fehlt in der Datei: Vorspann.'
-  const unlike = 'Lautstärke, Balance oder Tonblenden fehlen in der Datei bei: Wind.'
+  const unlike = 'Lautstärke, Balance, Tonblenden oder Klangeffekte fehlen in der Datei bei: Wind.'
   expect(documentGaps('edl', project)).toEqual([
     'Eine EDL-Liste hat nur eine Bildspur. Es fehlen: Titel.',
     unlike,

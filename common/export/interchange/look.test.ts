@@ -64,12 +64,13 @@ test.each<[string, Partial<TimelineClip>, typeof wide, string | null]>([
 const BARE = 'Deckkraft, Mischmodus, Masken, Farben oder Effekte fehlen in der Datei bei: A.'
 const DRAWN = 'Formen, Farbflächen, Grafiken und Overlays fehlen in anderen Programmen: '
 const effect = { instanceId: 'e', effectId: 'blur', name: 'Blur', enabled: true, params: {}, keyframes: {} }
-test.each<[string, Partial<TimelineClip>, string | null]>([
+test.each<[string, Partial<TimelineClip>, string | null, gauge?: number]>([
   ['that lies translucent over others', { props: { opacity: 40 } }, BARE],
   ['in another mode', { blendMode: 'screen' }, BARE],
   ['with a mask', { props: { mask: { enabled: true } } } as Partial<TimelineClip>, BARE],
   ['with a mask that was taken back', { props: { mask: { enabled: false } } } as Partial<TimelineClip>, null],
   ['with an effect', { effectInstances: [effect] }, BARE],
+  ['on a track that lets others through', {}, BARE, 50],
   ['with an effect that is switched off', { effectInstances: [{ ...effect, enabled: false }] }, null],
   ['that is a shape', { type: 'shape', mediaId: null, name: 'Balken' }, `${DRAWN}Balken.`],
   ['that is a plain colour', { type: 'solid', mediaId: null, name: undefined }, `${DRAWN}Farbfläche.`],
@@ -78,8 +79,8 @@ test.each<[string, Partial<TimelineClip>, string | null]>([
     { type: 'text', mediaId: null, props: { text: 'Käthe', color: '#ff0000', posY: 300 } },
     'Titel haben in anderen Programmen nicht ihren Platz und ihr Aussehen: Käthe.',
   ],
-])('who hands on a clip %s is told what others will not see', (_, more, expected) => {
-  const tracks = [{ id: 'f', name: 'f', type: 'video' as const, clips: [{ ...clip, ...more }] }]
+])('who hands on a clip %s is told what others will not see', (_, more, expected, gauge) => {
+  const tracks = [{ id: 'f', name: 'f', type: 'video' as const, gauge, clips: [{ ...clip, ...more }] }]
   const project = { media: [{ ...film, ...wide }], fps: 25, ...wide, tracks }
   for (const format of ['fcpxml', 'otio', 'edl'])
     expect(documentGaps(format, project)).toEqual(expected ? [expected] : [])
@@ -123,4 +124,6 @@ test('a sound is as loud elsewhere as the film has it, or its user is told', () 
   expect(exportOMF(aside)).toContain('<Pan>-0.8000</Pan>')
   expect(gapsOf(aside)).toEqual([1, 0, 1, 1])
   expect(gapsOf(withSong({ ...song, keyframes: { pan: drawn } }))).toEqual([1, 1, 1, 1])
+  const altered = { ...song, audio: { ...song.audio, effects: { reverb: { enabled: true, amount: 30 } } } }
+  expect(gapsOf(withSong(altered))).toEqual([1, 1, 1, 1])
 })
