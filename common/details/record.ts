@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import { withSlashes } from '@/common/media'
 import type { FilmNote } from './changes'
 import { asRecord, type Loose, list, number, oneOf, records, slugId, text } from './normalize'
@@ -148,7 +148,7 @@ function normalizeEpisode(entry: Loose) {
 
 /** A thread may be given as its bare text. */
 const normalizeThreads = (value: unknown) =>
-  (Array.isArray(value) ? value : [])
+  listIn(value)
     .map((entry) => {
       const thread = asRecord(entry)
       return {

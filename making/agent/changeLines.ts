@@ -1,4 +1,4 @@
-import { clipText, getOrMake, inRuns, isNumber, isRecord, lookUp, recordIn } from '@/common/basics'
+import { clipText, getOrMake, inRuns, isNumber, isRecord, listIn, lookUp, recordIn } from '@/common/basics'
 import {
   clipsInWords,
   type EditorAction,
@@ -54,7 +54,7 @@ function namesOf(before: EditorState, after: EditorState, end: EditorState): Nam
 
 const layersMeant = ({ params }: Record<string, unknown>, { graphicDocument }: EditorState) => {
   const { compId, layerId, layerIds = [layerId] } = recordIn(params)
-  const ids: unknown[] = Array.isArray(layerIds) ? layerIds : []
+  const ids = listIn(layerIds)
   return ids.flatMap((id) => layerIn(asGraphicDocument(graphicDocument), compId, String(id)) ?? [])
 }
 

@@ -1,4 +1,4 @@
-import { thousandths } from '@/common/basics'
+import { listIn, thousandths } from '@/common/basics'
 import type { Point } from '@/common/project'
 
 /** Colour wheels: one for the dark, one for the middle and one for the light tones of a picture. */
@@ -32,7 +32,7 @@ export function wheelToRgb(zone: WheelZone, { x, y }: Point, luma = 0): Rgb {
 
 export function rgbToWheel(zone: WheelZone, triple: unknown): { pos: Point; luma: number } {
   const { base, scale } = WHEEL_RANGES[zone]
-  const values: unknown[] = Array.isArray(triple) ? triple : []
+  const values = listIn(triple)
   const offsets = WHEEL_PHASES.map((_, c) =>
     typeof values[c] === 'number' && Number.isFinite(values[c]) ? (values[c] - base) / scale : 0,
   )

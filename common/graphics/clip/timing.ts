@@ -1,4 +1,4 @@
-import { isNumber } from '@/common/basics'
+import { isNumber, listIn } from '@/common/basics'
 import { frameToTicks, TICKS_PER_SECOND, ticksToSeconds } from '@/common/time'
 import { asGraphicDocument } from '../model/document'
 import type { FrameRate, GraphicComp } from '../model/types'
@@ -32,7 +32,7 @@ export function getGraphicExportMeta(document: unknown, compId?: string | null):
   const { width, height, fps, duration, workArea } = item.comp
   const rate = { num: positiveOr(fps?.num, 30), den: positiveOr(fps?.den, 1) }
   const length = positiveOr(duration, 0)
-  const [from, to] = Array.isArray(workArea) ? workArea : []
+  const [from, to] = listIn(workArea)
   const area = isNumber(from) && isNumber(to) ? [Math.max(0, from), Math.min(length, to)] : [0, 0]
   const [startTick, endTick] = area[1]! > area[0]! ? (area as [number, number]) : [0, length]
   return {

@@ -1,4 +1,4 @@
-import { numberOr } from '@/common/basics'
+import { listIn, numberOr } from '@/common/basics'
 import {
   builtInEffectPresets,
   EFFECT_CATALOG,
@@ -59,7 +59,7 @@ export function effectParamFromStored({ ui }: Ui, value: GraphicValue): unknown 
     case 'slider':
       return numberOr(value)
     case 'point': {
-      const [x = 0, y = 0] = Array.isArray(value) ? value : []
+      const [x = 0, y = 0] = listIn(value)
       return { x, y }
     }
     default:

@@ -1,4 +1,4 @@
-import { clamp, getOrMake } from '@/common/basics'
+import { clamp, getOrMake, listIn } from '@/common/basics'
 import { contentsFacts, evaluateShapeContents, MOST_IN_PICTURE } from '../evaluate/contents'
 import { groupReader } from '../evaluate/transform'
 import { propertyValueAt } from '../keys/value'
@@ -58,7 +58,7 @@ function solidAt(layer: GraphicLayer, comp: GraphicCompBody, t: number): SolidSo
   const { read } = groupReader(findGroup(layer.root, 'contents'), t)
   const color = read('color')
   const stored = read('size')
-  const [w, h] = Array.isArray(stored) ? stored : []
+  const [w, h] = listIn(stored)
   const { source } = layer
   return {
     kind: 'solid',

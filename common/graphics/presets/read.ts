@@ -1,4 +1,4 @@
-import { isNumber, isRecord, recordsIn } from '@/common/basics'
+import { isNumber, isRecord, listIn, recordsIn } from '@/common/basics'
 import { isBezierPath, isFilledText, isNumberList } from '../model/checks'
 import type { GraphicValue, KeyEase } from '../model/types'
 import { findLayerStyle } from '../styles/styles'
@@ -46,7 +46,7 @@ function readKey(key: unknown): PresetKey[] {
 }
 
 const readProps = (props: unknown): PresetProperty[] =>
-  (Array.isArray(props) ? props : []).flatMap((prop) =>
+  listIn(props).flatMap((prop) =>
     isRecord(prop) && isFilledText(prop.matchName) && isValue(prop.value)
       ? {
           matchName: prop.matchName,

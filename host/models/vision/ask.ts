@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { listIn, messageOf } from '@/common/basics'
 import type { VisionQuestion } from '@/host/bridge'
 import { askJson, StatusError } from '@/host/ground/http'
 import { config } from './settings'
@@ -16,7 +16,7 @@ export function deepContext(pictures: number, question: string): number {
 export async function askAboutPictures({ question, images, deep }: VisionQuestion, signal?: AbortSignal) {
   const { base, model: small, deepModel, numGpu } = config()
   const model = deep === true ? deepModel : small
-  const pictures = (Array.isArray(images) ? images : [])
+  const pictures = listIn(images)
     .map((image) => String(image ?? '').replace(/^data:[^,]*;base64,/, ''))
     .filter(Boolean)
   if (pictures.length === 0 || !question) return { ok: false as const, error: 'no picture or no question' }

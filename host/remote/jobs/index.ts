@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import type { OpenRecord } from '@/host/bridge'
 import { cancelNamed, runNamed } from '@/host/ground'
 import { handle } from '@/host/handlers'
@@ -27,7 +27,7 @@ async function sourceOnPc(pc: PcPlace, source: unknown, signal: AbortSignal): Pr
 }
 
 async function submit(pc: PcPlace, job: OpenRecord, signal: AbortSignal): Promise<{ id: string }> {
-  const targets = Array.isArray(job.targets) ? job.targets : []
+  const targets = listIn(job.targets)
   // One after another: they share one line.
   const sent: (OpenRecord | null)[] = []
   for (const source of [job.reference, ...targets]) sent.push(await sourceOnPc(pc, source, signal))

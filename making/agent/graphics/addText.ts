@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { isNumber, isRecord, listIn } from '@/common/basics'
 import { makeGraphicId } from '@/common/graphics'
 import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import { faultOfStart } from '../moves/course'
@@ -17,7 +17,7 @@ interface Step {
 
 /** The words that a request shows one after the other. */
 export function wordSteps(given: unknown): Step[] {
-  const list: unknown[] = Array.isArray(given) ? given : []
+  const list = listIn(given)
   return list
     .filter(isRecord)
     .map(({ at, time, text, value }) => ({ at: at ?? time, text: text ?? value }))

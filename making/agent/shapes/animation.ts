@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { isNumber, isRecord, listIn } from '@/common/basics'
 import { cutOffNotes, faultOfStart, type Move, percentsFrom, slantNotes, standsThere } from '../moves/course'
 import { type MoveProperty, moveNamed, SHAPE_ANIMATION_PROPS, SHAPE_EASINGS, type ShapeKind } from './tables'
 
@@ -87,7 +87,7 @@ export function normalizeShapeAnimations(
     own(property as MoveProperty, start) ?? USUAL[property as MoveProperty] ?? 0
   const before: CurrentValue = (property, start) =>
     moves.findLast((move) => move.property === property)?.to ?? now(property, start)
-  const list: unknown[] = Array.isArray(inputs) ? inputs : []
+  const list = listIn(inputs)
   list.forEach((input, index) => {
     const move = normalizeShapeAnimation(input, kind, `${label}[${index}]`, messages, before, length, names)
     if (move) moves.push(move)

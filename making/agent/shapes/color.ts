@@ -1,4 +1,4 @@
-import { byWord, clamp01, lookUp } from '@/common/basics'
+import { byWord, clamp01, lookUp, textIn } from '@/common/basics'
 
 const COLOR_NAMES = byWord({
   '#000000': 'black schwarz',
@@ -32,7 +32,7 @@ const COLOR_NAMES = byWord({
 
 /** What a clip's colour can be: as a shape's, and also one that lets something through. */
 export function clipColor(value: unknown): string | null {
-  const text = typeof value === 'string' ? value.trim() : ''
+  const text = textIn(value)
   const { color, opacity = 100 } = readPaint(text) ?? {}
   // An opacity that is set beside a colour is mixed into #rrggbb alone.
   if (color && opacity === 100) return color
@@ -56,7 +56,7 @@ export function normalizeShapeColor(value: unknown): string | null {
 
 /** A colour that can let something through, such as rgba(0, 0, 0, 0.5) or #00000080; its opacity in percent. */
 export function readPaint(value: unknown): { color: string; opacity?: number } | null {
-  const text = typeof value === 'string' ? value.trim() : ''
+  const text = textIn(value)
   const [, solid, last] = /^(#[\da-f]{6})([\da-f]{2})$/i.exec(text) ?? []
   const [, share, percent] = /^rgba?\((?:[^,]+,){3}\s*([\d.]+)(%?)\s*\)$/i.exec(text) ?? []
   const color = normalizeShapeColor(solid ?? text)

@@ -1,4 +1,4 @@
-import { clamp, clamp01, isNumber, isRecord, recordIn } from '@/common/basics'
+import { clamp, clamp01, isNumber, isRecord, listIn, recordIn } from '@/common/basics'
 import { percentFrom } from '../tools/fields'
 import { readPaint } from './color'
 
@@ -20,7 +20,7 @@ const opacityOf = (value: number) => clamp(percentFrom(value, 100), 0, 100)
 
 function readStops(input: Record<string, unknown>) {
   const given = input.stops ?? input.colors
-  const list: unknown[] = Array.isArray(given) ? given : []
+  const list = listIn(given)
   const stops = list
     .map((entry, index) => {
       const stop = recordIn(entry)

@@ -1,4 +1,4 @@
-import { isNumber, isRecord, messageOf, recordIn } from '@/common/basics'
+import { isNumber, isRecord, listIn, messageOf, recordIn } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { stepsWithin, wordSteps } from '../graphics/addText'
@@ -134,7 +134,7 @@ export function buildTextClipAnimation(
   const say = (texts: { time: number; value: string }[]) => {
     if (texts.length > 0) actions.push({ type: 'SET_SOURCE_TEXTS', payload: { clipId, texts } })
   }
-  const texts = [...(Array.isArray(request.text_over_time) ? request.text_over_time : []), ...words]
+  const texts = [...listIn(request.text_over_time), ...words]
   if (texts.length > 0) {
     const given = wordSteps(texts)
     const steps = stepsWithin(given, clip.duration, errors)

@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isRecord, listIn, recordIn, textIn } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 import {
   type BodyState,
@@ -40,7 +40,7 @@ async function answersFor(
   const { scene, place, cast, things } = question
   if (cast.length === 0 && !place) return new Map()
   const answer = await askJson?.(buildContinuityPrompt(question)).catch(unlessStopped(null))
-  const told = isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []
+  const told = listIn(recordIn(answer).shots)
   const shots = told.filter(isRecord).filter(({ id }) => id)
   const known = () => scene.shots.flatMap((shot) => toldBefore(shot, [...cast, ...things], place?.id ?? ''))
   return new Map((shots.length > 0 ? shots : known()).map((shot) => [String(shot.id), shot]))

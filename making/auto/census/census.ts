@@ -1,4 +1,4 @@
-import { recordIn } from '@/common/basics'
+import { recordIn, textIn } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 import type { CensusPerson, ReferenceCensus, ReferenceItem, ReferenceStory } from '@/making/script'
 import type { AutoDeps, VisionServices } from '../deps'
@@ -97,7 +97,7 @@ async function named(people: readonly Seen[], request: CensusRequest): Promise<C
   const [names, roles] = [answersIn(answer, 'names'), answersIn(answer, 'roles')]
   const find = (answers: Answers, { label, person }: Seen) => {
     const found = answers[label] ?? answers[person.name]
-    return typeof found === 'string' ? found.trim() : ''
+    return textIn(found)
   }
   return people.map((one) => {
     const { person, label, speaks, leads, also } = one

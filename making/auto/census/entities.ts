@@ -1,4 +1,4 @@
-import { isRecord, recordsIn } from '@/common/basics'
+import { isRecord, recordsIn, textIn } from '@/common/basics'
 import { meantBy } from '@/common/details'
 import { unlessStopped } from '@/making/model'
 import {
@@ -192,7 +192,7 @@ export async function addMissingEntities(
   const wanted = isRecord(answer) ? recordsIn(answer.add) : []
   for (const item of wanted) {
     const kind = KINDS.find((known) => known === item.kind)
-    const name = typeof item.name === 'string' ? item.name.trim() : ''
+    const name = textIn(item.name)
     // Only who is called exactly so is there already: the user misses somebody else.
     const isThere = meantBy({ name }, entities, { isPerson: false, beside: entities }) !== undefined
     if (!kind || !name || isThere) continue

@@ -1,4 +1,4 @@
-import { isRecord, recordIn } from '@/common/basics'
+import { recordIn, textIn } from '@/common/basics'
 import { extractModelJson } from '@/making/model'
 import { buildReferenceStyleForm, postReferenceStyle } from '@/making/pro'
 import { parseStyleBible, type StyleBible } from '@/making/script'
@@ -49,7 +49,7 @@ export async function lookSeenHere(frames: readonly LookFrame[], ask: AskAboutPi
 
 export async function contentOf(frames: readonly LookFrame[], ask: AskAboutPictures): Promise<string> {
   const answer = await asked(ask, picturesOf(frames), CONTENT, 'footage')
-  return isRecord(answer) && typeof answer.content === 'string' ? answer.content.trim() : ''
+  return textIn(recordIn(answer).content)
 }
 
 const TEXTS = [

@@ -1,9 +1,9 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isRecord, listIn, textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
 import { type CraftOption, craftQuestionBroker } from '@/making/runs'
 
 function optionsOf(given: unknown): CraftOption[] {
-  const options = (Array.isArray(given) ? given : []).map((option, index) => {
+  const options = listIn(given).map((option, index) => {
     const { label, detail } = isRecord(option) ? option : { label: option, detail: '' }
     return { id: `o${index + 1}`, label: textIn(label), detail: textIn(detail) }
   })

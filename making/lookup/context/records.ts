@@ -1,4 +1,4 @@
-import { isRecord, mapValues, textIn } from '@/common/basics'
+import { isRecord, listIn, mapValues, textIn } from '@/common/basics'
 
 /** What a story refers to, as a model reads it from the story alone. */
 export interface Identification {
@@ -43,6 +43,6 @@ export const isFigureLabel = (name: string) => /^figure \d+$/i.test(name.trim())
 
 /** The records of a list that a model wrote, with texts only. */
 export const rowsIn = <Row>(value: unknown): Row[] =>
-  (Array.isArray(value) ? value : [])
+  listIn(value)
     .filter(isRecord)
     .map((row) => mapValues(row, (one) => textIn(one)) as Row)

@@ -1,4 +1,4 @@
-import { isRecord, recordIn } from '@/common/basics'
+import { isRecord, listIn, recordIn, textIn } from '@/common/basics'
 import { saysSame } from '../words/sameness'
 import { cleanText } from '../words/values'
 import { conceptSlug } from './concepts'
@@ -49,7 +49,7 @@ function isAnchored(
 }
 
 function valueFault(value: unknown, field: SpineField, path: string, context: AnchorContext): string | null {
-  const text = typeof value === 'string' ? value.trim() : ''
+  const text = textIn(value)
   if (field.enum) {
     if (field.enum.includes(conceptSlug(text))) return null
     return `spine.${path} must be exactly one of ${quoted(field.enum)}${text && ` — not "${text}"`}.`
@@ -74,7 +74,7 @@ function repeatFault(entry: Record<string, unknown>, list: SpineList, number: nu
 }
 
 function listFaults(value: unknown, list: SpineList, maxSteps: number, context: AnchorContext): string[] {
-  const entries = Array.isArray(value) ? value : []
+  const entries = listIn(value)
   const cap = spineListCap(list, maxSteps)
   const faults: (string | null)[] = []
   if (entries.length < list.min)

@@ -1,11 +1,11 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn, recordIn } from '@/common/basics'
 import { quoted } from '../kinds'
 import type { Entity } from '../records'
 import { characterIdForName, namedCharacters } from '../words/characters'
 import { cleanText } from '../words/values'
 
 export function castNames(spine: unknown): string[] {
-  const cast = isRecord(spine) && Array.isArray(spine.cast) ? spine.cast : []
+  const cast = listIn(recordIn(spine).cast)
   return cast.map((entry) => cleanText(isRecord(entry) ? entry.name : entry)).filter(Boolean)
 }
 

@@ -1,4 +1,4 @@
-import { isRecord, listIn } from '@/common/basics'
+import { isRecord, listIn, recordIn } from '@/common/basics'
 import { type Asking, secondOpinion } from '../opinion'
 import { hasStrongMotionVerb } from '../words/motion'
 
@@ -6,7 +6,7 @@ const SYSTEM =
   'You judge whether a viewer of a short clip sees something happen. You do not rewrite; you only judge.\nOutput JSON only.'
 
 const actionsIn = (answer: unknown): string[] =>
-  (isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []).flatMap((shot) =>
+  listIn(recordIn(answer).shots).flatMap((shot) =>
     isRecord(shot) && typeof shot.subject_action === 'string' ? [shot.subject_action.trim()] : [],
   )
 

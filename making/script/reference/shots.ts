@@ -1,4 +1,4 @@
-import { groupedBy } from '@/common/basics'
+import { groupedBy, listIn } from '@/common/basics'
 import { type MeasuredSize, shotSizeFromBoxes } from './boxes'
 import { faceMomentsOf } from './faces'
 import { frameSizeOf } from './frame'
@@ -22,7 +22,7 @@ function textTimesOf(record: Loose, analysis: Loose): Span[] {
     .flatMap((track): Span[] => {
       const [first, last] = [numberAt(track, 'first_read_s'), numberAt(track, 'last_read_s')]
       const times = memberAt(track, 'read_times')
-      const reads = (Array.isArray(times) ? times : []).filter((time) => typeof time === 'number')
+      const reads = listIn(times).filter((time) => typeof time === 'number')
       return [
         ...(first !== null && last !== null ? [[first, last] as Span] : []),
         ...reads.map((time): Span => [time, time]),

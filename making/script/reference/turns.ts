@@ -1,4 +1,4 @@
-import { inRuns } from '@/common/basics'
+import { inRuns, listIn } from '@/common/basics'
 import { type Loose, listAt, memberAt, numberAt, textAt } from './read'
 import type { SpeechTurn, TimeRange } from './types'
 
@@ -17,7 +17,7 @@ function segmentsOf(
     listAt(analysis, 'audio.transcript_segments'),
   ].find((segments) => segments.length > 0)
   const assigned = memberAt(record, 'stages.speakers.segment_speaker')
-  const speakers: unknown[] = Array.isArray(assigned) ? assigned : []
+  const speakers = listIn(assigned)
   return (analysed ?? listAt(record, 'stages.asr.segments')).map((segment, index) => ({
     start: numberAt(segment, 'start') ?? 0,
     end: numberAt(segment, 'end') ?? 0,

@@ -1,4 +1,4 @@
-import { isRecord, listIn } from '@/common/basics'
+import { isRecord, listIn, recordIn } from '@/common/basics'
 import { type Asking, secondOpinion } from '../opinion'
 import type { Entity } from '../records'
 import { meantIn } from '../words/characters'
@@ -55,7 +55,7 @@ function spineFactsUserPrompt(prompt: FactsPrompt): string {
 
 export function spineContradictionFaults(answer: unknown, screenplay: Screenplay): string[] {
   const beats = screenplay.scenes.flatMap((scene) => scene.beats)
-  const entries = isRecord(answer) && Array.isArray(answer.contradictions) ? answer.contradictions : []
+  const entries = listIn(recordIn(answer).contradictions)
   return entries.filter(isRecord).flatMap((entry) => {
     const beat = beats[Number(entry.beat) - 1]
     const why = cleanText(entry.why).replace(/\.+$/, '')

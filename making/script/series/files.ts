@@ -1,5 +1,5 @@
 import { createLine } from '@/common/async'
-import { isRecord, jsonOrNull, mayFail, messageOf, searchable } from '@/common/basics'
+import { isRecord, jsonOrNull, listIn, mayFail, messageOf, recordIn, searchable } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { spokenOf } from '../words/characters'
 import { wholeWords } from '../words/values'
@@ -90,7 +90,7 @@ export async function listSeries(files?: SeriesFiles | null, userData?: string |
   try {
     if (!(await files.exists(path))) return []
     const index = JSON.parse(await read(files, path))
-    const rows = isRecord(index) && Array.isArray(index.series) ? index.series : []
+    const rows = listIn(recordIn(index).series)
     const known = rows
       .filter((row): row is SeriesRow => isRecord(row) && Boolean(row.id))
       .sort((a, b) => String(b.updatedAt ?? '').localeCompare(String(a.updatedAt ?? '')))

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import type { Entity, EntityKind } from '../records'
 import { meantIn } from '../words/characters'
 import { freeId, slugId } from '../words/ids'
@@ -70,7 +70,7 @@ function researchOf({ research }: Raw): Pick<Entity, 'research'> {
 export function parseEntities(list: unknown, warnings: string[]): Entity[] {
   const entities: Entity[] = []
   const taken = new Set<string>()
-  for (const item of Array.isArray(list) ? list : []) {
+  for (const item of listIn(list)) {
     if (!isRecord(item)) continue
     const name = textOf(item, ['name', 'id'], 120)
     const written = textOf(item, ['descriptor', 'description'], LONGEST_LOOKS)

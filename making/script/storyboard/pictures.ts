@@ -1,4 +1,4 @@
-import { isRecord, recordsIn } from '@/common/basics'
+import { isRecord, listIn, recordsIn } from '@/common/basics'
 import type { NarrationLine } from '../records'
 import { memberOf } from '../words/values'
 
@@ -41,7 +41,7 @@ export function scenePictures(
   const inLines = lines.flatMap(({ line, raw }) =>
     isRecord(raw) && isRecord(raw.shot) ? inParts(raw.shot, line.id) : [],
   )
-  const beside = Array.isArray(shots) ? shots : []
+  const beside = listIn(shots)
   const idNow = new Map(lines.map(({ line, raw }) => [isRecord(raw) ? raw.id : undefined, line.id]))
   const named = beside.map((raw) => (isRecord(raw) ? memberOf(raw, 'lineId', 'line_id') : undefined))
   const lineOf = named.map((id) => (typeof id === 'string' ? idNow.get(id) : undefined) ?? null)

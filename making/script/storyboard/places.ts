@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import type { Entity, Spot } from '../records'
 import { cleanText, memberOf, pickEnum, textOf, wholeWords, withoutParts } from '../words/values'
 
@@ -39,7 +39,7 @@ export function spotOf(value: unknown): Spot | undefined {
 
 const anchorsOf = (item: Raw): unknown[] => {
   const anchors = memberOf(item, 'anchors', 'anchor_objects')
-  return Array.isArray(anchors) ? anchors : []
+  return listIn(anchors)
 }
 
 export const anchorNames = (item: Raw): string[] =>
@@ -53,7 +53,7 @@ export const anchorNames = (item: Raw): string[] =>
 function anchorPositions(item: Raw): NonNullable<Entity['anchorPositions']> {
   const apart = memberOf(item, 'anchor_positions', 'anchorPositions')
   const positions = new Map<string, { name: string } & Spot>()
-  for (const anchor of [...anchorsOf(item), ...(Array.isArray(apart) ? apart : [])]) {
+  for (const anchor of [...anchorsOf(item), ...listIn(apart)]) {
     if (!isRecord(anchor)) continue
     const name = textOf(anchor, ['name', 'anchor', 'text', 'id'], 200)
     const spot = spotOf(anchor.position) ?? spotOf(anchor)

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import type { Entity, Scene, Shot } from '../records'
 import { meantIn } from '../words/characters'
 import { cleanText, memberOf } from '../words/values'
@@ -12,7 +12,7 @@ function readLines(
   entities: readonly Entity[],
   warnings: string[],
 ): ReadLine[] {
-  const rows = Array.isArray(raw) ? raw : []
+  const rows = listIn(raw)
   const lines: ReadLine[] = []
   rows.forEach((row, position) => {
     const isLast = position === rows.length - 1

@@ -1,4 +1,4 @@
-import { isRecord, recordIn } from '@/common/basics'
+import { isRecord, listIn, recordIn } from '@/common/basics'
 import {
   ANGLES,
   DEPTHS,
@@ -41,7 +41,7 @@ interface ShotContext {
 
 function stageOf(item: Raw, { entities, sceneId, warnings }: ShotContext): StageEntry[] {
   const stage = new Map<string, StageEntry>()
-  for (const entry of Array.isArray(item.stage) ? item.stage : []) {
+  for (const entry of listIn(item.stage)) {
     if (!isRecord(entry)) continue
     const meant = meantIn(entities, memberOf(entry, 'id', 'entity_id', 'entityId'))
     if (!meant) {
@@ -71,7 +71,7 @@ function namedIds(
 ): string[] {
   const written = memberOf(item, 'entity_ids', 'entityIds')
   const ids = new Set<string>()
-  for (const value of Array.isArray(written) ? written : []) {
+  for (const value of listIn(written)) {
     const id = meantIn(entities, value)?.id
     if (id) ids.add(id)
     else warnings.push(`Shot in "${sceneId}" verweist auf unbekannte Entität "${value}" — Verweis entfernt.`)

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn, recordIn, textIn } from '@/common/basics'
 
 export interface Said {
   /** Of the video. */
@@ -14,10 +14,8 @@ const segmentsOf = ({ stages, audio, asr_segments }: Record<string, unknown>): u
 export function spokenTextOfRecord(record: unknown): string {
   if (!isRecord(record)) return ''
   const segments = segmentsOf(isRecord(record.analysis) ? record.analysis : record)
-  return (Array.isArray(segments) ? segments : [])
-    .map((segment: unknown) =>
-      isRecord(segment) && typeof segment.text === 'string' ? segment.text.trim() : '',
-    )
+  return listIn(segments)
+    .map((segment: unknown) => textIn(recordIn(segment).text))
     .filter(Boolean)
     .join(' ')
     .replace(/\s+/g, ' ')

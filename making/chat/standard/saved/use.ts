@@ -1,4 +1,4 @@
-import { textIn } from '@/common/basics'
+import { listIn, textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
 import type { ProAttachments } from '../../handoff'
 import { chipsForItem, listSaved, type SavedItem, type SavedItemChip } from '../../saved'
@@ -81,7 +81,7 @@ export const startFromSavedTool = ({ ownTargets, list = listSaved, ...start }: S
     const chips = chipsForItem(item)
     const example = chips.find(({ slot }) => slot === 'reference') ?? (isPlan ? undefined : chips[0])
 
-    const given = Array.isArray(input.target_analysis_ids) ? input.target_analysis_ids : []
+    const given = listIn(input.target_analysis_ids)
     const ids = given.map(textIn).filter(Boolean)
     const own = chips.filter(({ slot }) => isPlan && slot === 'target').map(clipOf)
     let targets = own

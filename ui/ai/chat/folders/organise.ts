@@ -1,4 +1,4 @@
-import { recordsIn } from '@/common/basics'
+import { recordsIn, textIn } from '@/common/basics'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { loadProjects, projectFolders } from '@/ui/projects'
@@ -61,7 +61,7 @@ export async function organizeProjectFolders(text: string, onCreate: () => void,
   // The next film goes there.
   const useFolder = plan.use_folder ? findNamed(folders, plan.use_folder) : null
   // What else the request asks for.
-  const rest = typeof plan.rest === 'string' ? plan.rest.trim() : ''
+  const rest = textIn(plan.rest)
   const isIdle = created.length + moved.length + errors.length === 0 && !useFolder
   return isIdle ? null : { created, moved, useFolder, rest, errors }
 }

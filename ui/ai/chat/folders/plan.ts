@@ -1,4 +1,4 @@
-import { isRecord, recordsIn } from '@/common/basics'
+import { isRecord, listIn, recordsIn } from '@/common/basics'
 import { withoutThoughts } from '@/common/models'
 import { createQwenTransport, parseModelJson, type QwenTransport } from '@/making/model'
 import { folderName } from '@/ui/projects'
@@ -71,7 +71,7 @@ export function folderPlanEntries({ create, create_range }: FolderPlan): NewFold
     const clean = folderName(String(name ?? ''))
     if (clean) entries.push({ name: clean, kind: kind === 'style' ? 'style' : 'series' })
   }
-  for (const entry of Array.isArray(create) ? create : [])
+  for (const entry of listIn(create))
     if (isRecord(entry)) add(entry.name, entry.kind)
     else add(entry, null)
   for (const { pattern, from, to, kind } of recordsIn(create_range)) {
