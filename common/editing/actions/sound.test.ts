@@ -3,6 +3,7 @@ import {
   clipLevelAt,
   clipPanAt,
   clipVolumeAt,
+  drawnAt,
   isTrackMuted,
   speechSpansOf,
   trackLevelOf,
@@ -312,6 +313,25 @@ describe('sound', () => {
       [6, 0],
       [0, 0],
     ])
+  })
+
+  test('music goes along with its speech, also once all of it was made quieter', () => {
+    const film = project([
+      track('a1', [clip('a', 0, 3), clip('b', 6, 2)]),
+      track('a2', [clip('music', 0, 20, { type: 'audio' })]),
+    ])
+    const params = { duckAmount: -10.5, attack: 0.1, release: 0.3, holdTime: 0.3 }
+    const payload = { dialogTrackId: 'a1', musicTrackId: 'a2', params }
+    const low = run(film, { type: 'APPLY_AUDIO_DUCKING', payload })
+    const volume = drawnAt(clipOf(low, 'music'), 50, 100)
+    const moved = run(
+      low,
+      { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: 'music', keyframes: { volume } } },
+      { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'music', audio: { volume: 50 } } },
+      { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 12 } },
+    )
+    const levels = [1, 7, 13].map((time) => clipVolumeAt(clipOf(moved, 'music'), time))
+    expect(levels).toEqual([0.149, 0.5, 0.149])
   })
 
   test('a song that is copied behind itself is low under who speaks there', () => {

@@ -5,8 +5,14 @@ import { type Ducking, heardIn, loweringUnder, spokenFor } from '../ops/ducking'
 import { allClips } from '../ops/find'
 import { mapFreeClips } from '../ops/locks'
 
-const levelsOf = ({ keyframes, props }: TimelineClip) =>
-  JSON.stringify([props?.lowUnder, keyframes?.volume?.map(({ time, value }) => [time.toFixed(3), value])])
+const levelsOf = ({ keyframes }: TimelineClip) =>
+  (keyframes?.volume ?? []).flatMap(({ time, value }) => [100 * time, Number(value)])
+
+/** Whether two songs go down alike, but for what was rounded when all of one became louder. */
+function isAlike(one: TimelineClip, other: TimelineClip): boolean {
+  const [levels, others] = [levelsOf(one), levelsOf(other)]
+  return levels.length === others.length && levels.every((level, i) => Math.abs(level - others[i]!) < 0.5)
+}
 
 /** A clip with what it plays, where that is a composition. */
 const idsIn = ({ compositions }: EditorState, clip: TimelineClip) =>
@@ -33,13 +39,13 @@ export function duckingAlong(before: EditorState, after: EditorState): EditorSta
     const ducking = clip.props!.lowUnder as Ducking
     return getOrMake(known, JSON.stringify(ducking), () => loweringIn(before, after, ducking))[now]!(clip)
   }
-  const drawn = music.filter((clip) => levelsOf(lowered(clip, 0)) === levelsOf(clip))
+  const drawn = music.filter((clip) => isAlike(lowered(clip, 0), clip))
   // The copy of a song lies under others who speak.
   const originalOf = (clip: TimelineClip) =>
-    music.find(({ id }) => isOfClip(clip.id, id)) ?? drawn.find((one) => levelsOf(one) === levelsOf(clip))
+    music.find(({ id }) => isOfClip(clip.id, id)) ?? drawn.find((one) => isAlike(one, clip))
   return mapFreeClips(after, (clip) => {
     if (!isLow(clip) || !drawn.includes(originalOf(clip)!)) return clip
     const anew = lowered(clip, 1)
-    return levelsOf(anew) === levelsOf(clip) ? clip : anew
+    return isAlike(anew, clip) && anew.props?.lowUnder === clip.props?.lowUnder ? clip : anew
   })
 }

@@ -32,12 +32,7 @@ export const setAudioRole: AgentTool = {
       freed.length > 0 &&
         `${listed(freed.map(({ id }) => id))} now gives way by itself to what speaks, in place of the volume that apply_ducking had drawn`,
     ].filter(Boolean)
-    return {
-      clipId: first,
-      role,
-      isSpeech,
-      isDuckable,
-      ...(notes.length > 0 && { note: notes.join('; ') }),
-    }
+    const told = notes.length > 0 && { note: notes.join('; ') }
+    return { clipId: first, role, isSpeech, isDuckable, ...told }
   },
 }
