@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type MediaItem, sourceRange } from '@/common/project'
+import { interview } from '../anyInterview/film'
 import { createEditorHistory } from '../history/history'
 import type { EditorAction } from '../reducer/table'
 import { clip, layout, project, track } from '../testing'
@@ -48,4 +49,10 @@ test.each([
   const history = createEditorHistory(talk(change))
   history.apply(edit)
   expect(layout(history.getState(), 's')).toBe(expected)
+})
+
+test('a voice that begins before its picture is heard no longer once that is nested with the next one', () => {
+  const history = createEditorHistory(interview(1))
+  history.apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['p1', 'p2'], name: 'Szene' } }])
+  expect(layout(history.getState(), 'camera')).toContain('p1-camera 5.4–11.5, p3-camera 16–22')
 })

@@ -56,7 +56,7 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
     return (clip: TimelineClip) => {
       const picture = shown(leaders.get(clip.id))
       const was = heardThen(clip.id)
-      if (!picture || !was || isHeld(track, clip)) return clip
+      if (!picture || !was || !shownThen(picture.id) || isHeld(track, clip)) return clip
       return (['end', 'start'] as const).reduce((sound, side) => {
         const by = side === 'end' ? 1 : -1
         const missing = side === 'end' ? clipEnd(picture) - clipEnd(clip) : clip.start - picture.start
