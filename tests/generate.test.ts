@@ -97,8 +97,17 @@ test('a picture made from words lies in the media and goes to the timeline', asy
 
 test('a film arrives in the media although its tab was left, and a message says so', async () => {
   await openTab('KI-Video')
-  await click(app.page, 'button[title="Modell"]')
-  await click(app.page, '[role^=menuitem]::-p-text(Seedance)')
+  const choose = async (model: string) => {
+    await click(app.page, 'button[title="Modell"]')
+    await click(app.page, `[role^=menuitem]::-p-text(${model})`)
+  }
+  // It makes films of five seconds or ten.
+  await choose('Kling')
+  await click(app.page, 'button[title="Dauer: 5s"]')
+  await app.page.focus('input[type=range][aria-label=Dauer]')
+  await pressKeys(app.page, 'ArrowRight')
+  await click(app.page, 'button[title="Dauer: 10s"]')
+  await choose('Seedance')
   await click(app.page, '[aria-label="Senden"]')
   await expect.poll(() => outside.requests.some(({ service }) => service === 'fal')).toBe(true)
   await openTab('KI-Musik')

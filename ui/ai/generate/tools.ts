@@ -5,14 +5,12 @@ import { OPENAI_VOICES, VOICE_STUDIO_VOICES, voiceDisplayName } from '@/common/v
 import { THUMBNAIL_SIZES, THUMBNAIL_STYLES } from '@/making/generation'
 import type { VoiceOption } from './types'
 
-/** What can be chosen in a tool's menu; a model also says how long its films can be. */
+/** What can be chosen in a tool's menu. */
 export interface ModelOption {
   id: string
   name: string
   desc?: string
   badge?: string
-  minDuration?: number
-  maxDuration?: number
 }
 
 interface RatioOption {

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { allowedDurations, durationRange, type VideoEngine } from '@/common/generation'
 import {
   cx,
   Icon,
@@ -42,12 +43,13 @@ export const ChoiceMenu = ({ label, options, chosen, onChoose }: ChoiceProps) =>
 interface DurationProps {
   label: string
   value: number
-  min: number
-  max: number
+  engine: VideoEngine
   onChange: (seconds: number) => void
 }
 
-function DurationControl({ label, value, min, max, onChange }: DurationProps) {
+function DurationControl({ label, value, engine, onChange }: DurationProps) {
+  const [first = 0, second = 0] = allowedDurations(engine)
+  const range = { ...durationRange(engine), step: Math.max(1, second - first) }
   const [isOpen, setOpen] = useState(false)
   const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 64 })
   return (
@@ -63,9 +65,9 @@ function DurationControl({ label, value, min, max, onChange }: DurationProps) {
       />
       <PopoverSurface popover={popover} width={260} label={label} className="flex items-center gap-2 p-3">
         <div className="min-w-0 flex-1">
-          <Slider label={label} value={value} min={min} max={max} onChange={onChange} />
+          <Slider label={label} value={value} {...range} onChange={onChange} />
         </div>
-        <InlineNumberField value={value} min={min} max={max} unit="s" onChange={onChange} />
+        <InlineNumberField value={value} {...range} unit="s" onChange={onChange} />
       </PopoverSurface>
     </>
   )
@@ -102,7 +104,7 @@ interface PromptBoxProps extends Pick<RunnerInput, 'prompt' | 'attachment' | 'mo
   options: readonly ModelOption[]
   onModel: (id: string) => void
   onRatio: (id: string) => void
-  limits: Partial<ModelOption>
+  engine: VideoEngine
   onDuration: (seconds: number) => void
   running: boolean
   canSend: boolean
@@ -113,7 +115,6 @@ interface PromptBoxProps extends Pick<RunnerInput, 'prompt' | 'attachment' | 'mo
 
 export function GenerationPromptBox(props: PromptBoxProps) {
   const { spec, prompt, attachment, options, model, ratio, duration, running, canSend, onSend } = props
-  const { minDuration: shortest = 2, maxDuration: longest = 10 } = props.limits
 
   return (
     <div
@@ -167,9 +168,8 @@ export function GenerationPromptBox(props: PromptBoxProps) {
           <DurationControl
             label={spec.duration.title}
             value={duration}
-            min={shortest}
-            max={longest}
-            onChange={(seconds) => props.onDuration(Math.min(longest, Math.max(shortest, seconds)))}
+            engine={props.engine}
+            onChange={props.onDuration}
           />
         )}
         <IconButton
