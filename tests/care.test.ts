@@ -183,6 +183,16 @@ test('the question whether a file may be replaced goes with another choice', asy
   await dialog.waitForSelector('[role=alert] ::-p-text(Anna.csv)')
   await dialog.locator('::-p-text(Ben.csv)').click()
   await dialog.waitForSelector('[role=alert]', { hidden: true })
+  // A slash in the name leads nowhere, and the corrected one is meant here.
+  const name = (text: string) =>
+    dialog
+      .locator('input[aria-label="Dateiname"]')
+      .click({ count: 3 })
+      .then(() => page.keyboard.type(text))
+  await name('Ben 1/2')
+  await page.keyboard.press('Enter')
+  await dialog.waitForSelector('::-p-text(Der Ordner kann nicht gelesen werden)')
+  await name('Ben.csv')
   await dialog.locator(button('Speichern')).click()
   await dialog.waitForSelector('[role=alert] ::-p-text(Ben.csv)')
   await dialog.locator(button('Ersetzen')).click()

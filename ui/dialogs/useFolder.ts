@@ -28,7 +28,7 @@ export function useFolder(start: string, showHidden: boolean) {
       const listing = await listFolder(path, showHidden)
       if (asked !== lastAsked.current) return null
       if ('error' in listing) {
-        setFolder((before) => ({ ...before, path, entries: [], error: listing.error, loading: false }))
+        setFolder((before) => ({ ...before, entries: [], error: listing.error, loading: false }))
         return null
       }
       const { path: shown, parent, entries } = listing
