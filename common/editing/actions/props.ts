@@ -36,8 +36,7 @@ import { withoutHidden } from './selection'
 export function withProps(clip: TimelineClip, { text, ...given }: PropsPatch, time?: number): TimelineClip {
   // What no longer gives way is as loud as ever, and music hears who speaks once nothing is drawn for it.
   const isUndrawn = clip.props?.duckAmount === 0 && !clip.keyframes?.volume?.length
-  const isLeft = given.isDuckable === false && isDuckedOnly(clip)
-  const isOver = isUndrawn ? given.isDuckable !== undefined : isLeft
+  const isOver = isUndrawn ? given.isDuckable !== undefined : given.isDuckable === false && isDuckedOnly(clip)
   const others = isOver ? { duckAmount: undefined, ...given } : given
   const isWritten = clip.type === 'text' && typeof text === 'string'
   // What hears by itself who speaks would go down twice.

@@ -7,7 +7,7 @@ import { HELD_BY_PEAKS, levelClips, levelWork } from '@/ui/editor/inspector'
 import { stopLastingWork, useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { gainAction, gainOf, heardClips, isBeyond } from './gain'
+import { gainActions, gainOf, heardClips, isBeyond } from './gain'
 
 const LOUDEST_SO =
   'Lauter als +12 dB geht es so nicht. „Normalize Average to“ hebt leise Aufnahmen noch weiter an.'
@@ -43,7 +43,7 @@ export function AudioGainDialog({ onClose }: DialogProps) {
     const wanted = numberIn(value) ?? initial
     if (mode === 'set' || mode === 'adjust') {
       const gains = levels.map((one) => (mode === 'set' ? wanted : one + wanted))
-      apply(clips.map((one, i) => gainAction(one, gains[i]!)))
+      apply(clips.flatMap((one, i) => gainActions(one, gains[i]!)))
       if (clips.some((one, i) => isBeyond(one, gains[i]!))) globalToast.info(LOUDEST_SO)
       onClose()
       return

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { editorReducer } from '@/common/editing'
-import { clipOf } from '@/common/editing/testing'
+import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { createEditorState, emptyTrack, type TimelineClip } from '@/common/project'
-import { gainAction, gainOf, heardClips, isBeyond, setVolumeOf, volumeAction } from './gain'
+import { gainActions, gainOf, heardClips, isBeyond, setVolumeOf, volumeActions } from './gain'
 
 const drawn = [100, 30, 100].map((value, time) => ({ time, value }))
 
@@ -19,7 +19,7 @@ test.each<[string, Partial<TimelineClip>, before: number, after: number[]]>([
     ...createEditorState(),
     tracks: [{ ...emptyTrack({ id: 't', name: 't', type: 'audio' }), clips: [clip] }],
   }
-  const next = editorReducer(state, volumeAction(clip, 50)).tracks[0]!.clips[0]!
+  const next = run(state, ...volumeActions(clip, 50)).tracks[0]!.clips[0]!
   expect([0, 1].map((time) => Math.round(clipVolumeAt(next, time) * 100))).toEqual(after)
 })
 
@@ -34,9 +34,27 @@ test('a quiet speaker who was levelled is as loud as recorded again at 0 dB', ()
   }
   expect(gainOf(clip)).toBe(14)
   const tracks = [{ ...emptyTrack({ id: 't', name: 't', type: 'audio' }), clips: [clip] }]
-  const next = editorReducer({ ...createEditorState(), tracks }, gainAction(clip, 0))
+  const next = run({ ...createEditorState(), tracks }, ...gainActions(clip, 0))
   expect(gainOf(next.tracks[0]!.clips[0]!)).toBeCloseTo(0)
   expect([26, 27].map((gain) => isBeyond(clip, gain))).toEqual([false, true])
+})
+
+test.each([
+  ['in part', 20],
+  ['all the time', 8],
+])('music that was lowered under speech %s and made quieter goes along with the next cut', (_, duration) => {
+  const film = project([
+    track('a1', [clip('a', 0, 8), clip('b', 30, 2)]),
+    track('a2', [clip('music', 0, duration, { type: 'audio' })]),
+  ])
+  const params = { duckAmount: -10.5, attack: 0.1, release: 0.3, holdTime: 0.3 }
+  const payload = { dialogTrackId: 'a1', musicTrackId: 'a2', params }
+  const low = run(film, { type: 'APPLY_AUDIO_DUCKING', payload })
+  const music = clipOf(low, 'music')
+  const quiet = run(low, ...gainActions(music, gainOf(music) - 6))
+  const away = run(quiet, { type: 'MOVE_CLIP', payload: { clipId: 'a', newStart: 40 } })
+  const levels = [quiet, away].map((state) => clipVolumeAt(clipOf(state, 'music'), 4))
+  expect(levels).toEqual([expect.closeTo(0.15), expect.closeTo(0.5)])
 })
 
 test('of chosen films those that are heard are meant: the sound beside a silent picture, once', () => {

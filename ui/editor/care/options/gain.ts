@@ -24,12 +24,13 @@ function levelledBy({ audio }: TimelineClip): number {
   return enabled ? numberOr(offsetDb) : 0
 }
 
-/** The edit that makes a clip so loud. A drawn volume keeps its shape: beside it no other one is heard. */
-export function volumeAction(clip: TimelineClip, volume: number): EditorAction {
-  const keyframes = drawnAt(clip, volume)
-  return keyframes.length === 0
-    ? actionWith('UPDATE_CLIP_AUDIO', { clipId: clip.id, audio: { ...clipAudioOf(clip), volume } })
-    : { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property: 'volume', keyframes } }
+/** The edits that make a clip so loud. A drawn volume keeps its shape, also when it is drawn anew by the one beneath. */
+export function volumeActions(clip: TimelineClip, volume: number): EditorAction[] {
+  const [keyframes, audio] = [drawnAt(clip, volume), clipAudioOf(clip)]
+  const beneath = volume * ((audio.volume ?? 100) / (setVolumeOf(clip) || 100) || 1)
+  const set = actionWith('UPDATE_CLIP_AUDIO', { clipId: clip.id, audio: { ...audio, volume: beneath } })
+  const drawn = actionWith('SET_KEYFRAMES', { clipId: clip.id, property: 'volume', keyframes })
+  return keyframes.length > 0 ? [set, drawn] : [set]
 }
 
 export const gainOf = (clip: TimelineClip): number => volumePercentToDb(setVolumeOf(clip)) + levelledBy(clip)
@@ -40,6 +41,6 @@ const LOUDEST = 400
 /** Whether a clip can't get that loud by its volume alone. */
 export const isBeyond = (clip: TimelineClip, gain: number) => volumeFor(clip, gain) > LOUDEST + 1
 
-/** The edit that gives a clip a gain in decibels: at 0 it is as loud as it was recorded, also after it was levelled. */
-export const gainAction = (clip: TimelineClip, gain: number): EditorAction =>
-  volumeAction(clip, clamp(volumeFor(clip, gain), 0, LOUDEST))
+/** The edits that give a clip a gain in decibels: at 0 it is as loud as it was recorded, also after it was levelled. */
+export const gainActions = (clip: TimelineClip, gain: number): EditorAction[] =>
+  volumeActions(clip, clamp(volumeFor(clip, gain), 0, LOUDEST))
