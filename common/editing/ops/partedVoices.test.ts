@@ -51,8 +51,11 @@ test.each([
   expect(layout(history.getState(), 's')).toBe(expected)
 })
 
-test('a voice that begins before its picture is heard no longer once that is nested with the next one', () => {
-  const history = createEditorHistory(interview(1))
-  history.apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['p1', 'p2'], name: 'Szene' } }])
-  expect(layout(history.getState(), 'camera')).toContain('p1-camera 5.4–11.5, p3-camera 16–22')
+test.each([
+  [1, ['p1', 'p2'], 'p1-camera 5.4–11.5, p3-camera 16–22'],
+  [29, ['p1', 'cutaway0'], 'p0-camera 0–5.4, p2-camera 11–'],
+])('voices change as before where their pictures are nested: interview %i, %j', (seed, clipIds, expected) => {
+  const history = createEditorHistory(interview(seed))
+  history.apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name: 'Szene' } }])
+  expect(layout(history.getState(), 'camera')).toContain(expected)
 })

@@ -41,7 +41,8 @@ function isSameBeside(one: TimelineClip | undefined, other: TimelineClip | undef
  */
 export function partedVoices(before: EditorState, after: EditorState): EditorState {
   const film = after.tracks.find(isMainTrack)?.clips
-  if (!film || !after.linkedPairs.length || before.tracks.some(({ clips }) => clips === film)) return after
+  const isNested = after.compositions.length > before.compositions.length
+  if (!film || isNested || before.tracks.some(({ clips }) => clips === film)) return after
   const [shownThen, shown] = [inRow(before.tracks.find(isMainTrack)?.clips), inRow(film)]
   const leaders = new Map(after.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
   const leading = new Set(leaders.values())
@@ -56,7 +57,7 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
     return (clip: TimelineClip) => {
       const picture = shown(leaders.get(clip.id))
       const was = heardThen(clip.id)
-      if (!picture || !was || !shownThen(picture.id) || isHeld(track, clip)) return clip
+      if (!picture || !was || isHeld(track, clip)) return clip
       return (['end', 'start'] as const).reduce((sound, side) => {
         const by = side === 'end' ? 1 : -1
         const missing = side === 'end' ? clipEnd(picture) - clipEnd(clip) : clip.start - picture.start
