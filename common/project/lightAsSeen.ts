@@ -45,8 +45,7 @@ function litAsSeen(adjust: SavedRecord): SavedRecord {
 }
 
 const partOf = (adjust: SavedRecord, name: string) => {
-  const part = adjust[name]
-  return recordIn(part)
+  return recordIn(adjust[name])
 }
 
 /** "Sättigung" was grey from -67 on, and "Dynamik" the same slider at half its strength: one value tells both. */

@@ -57,8 +57,7 @@ export const emptyFrame = (comp?: Pick<GraphicCompBody, 'width' | 'height'> | nu
 function solidAt(layer: GraphicLayer, comp: GraphicCompBody, t: number): SolidSource {
   const { read } = groupReader(findGroup(layer.root, 'contents'), t)
   const color = read('color')
-  const stored = read('size')
-  const [w, h] = listIn(stored)
+  const [w, h] = listIn(read('size'))
   const { source } = layer
   return {
     kind: 'solid',

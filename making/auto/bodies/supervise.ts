@@ -1,4 +1,4 @@
-import { isRecord, listIn, recordIn, textIn } from '@/common/basics'
+import { isRecord, recordIn, recordsIn, textIn } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 import {
   type BodyState,
@@ -40,8 +40,7 @@ async function answersFor(
   const { scene, place, cast, things } = question
   if (cast.length === 0 && !place) return new Map()
   const answer = await askJson?.(buildContinuityPrompt(question)).catch(unlessStopped(null))
-  const told = listIn(recordIn(answer).shots)
-  const shots = told.filter(isRecord).filter(({ id }) => id)
+  const shots = recordsIn(recordIn(answer).shots).filter(({ id }) => id)
   const known = () => scene.shots.flatMap((shot) => toldBefore(shot, [...cast, ...things], place?.id ?? ''))
   return new Map((shots.length > 0 ? shots : known()).map((shot) => [String(shot.id), shot]))
 }

@@ -14,8 +14,7 @@ export const memberAt = (value: unknown, path: string): unknown =>
   path.split('.').reduce<unknown>((inner, name) => (isRecord(inner) ? inner[name] : undefined), value)
 
 export const recordAt = (value: unknown, path: string): Loose => {
-  const found = memberAt(value, path)
-  return recordIn(found)
+  return recordIn(memberAt(value, path))
 }
 
 export const listAt = (value: unknown, path: string): Loose[] => recordsIn(memberAt(value, path))

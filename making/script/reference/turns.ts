@@ -16,8 +16,7 @@ function segmentsOf(
     listAt(analysis, 'audio.asr_segments'),
     listAt(analysis, 'audio.transcript_segments'),
   ].find((segments) => segments.length > 0)
-  const assigned = memberAt(record, 'stages.speakers.segment_speaker')
-  const speakers = listIn(assigned)
+  const speakers = listIn(memberAt(record, 'stages.speakers.segment_speaker'))
   return (analysed ?? listAt(record, 'stages.asr.segments')).map((segment, index) => ({
     start: numberAt(segment, 'start') ?? 0,
     end: numberAt(segment, 'end') ?? 0,

@@ -29,8 +29,7 @@ const pickedFrom = (open: readonly string[], value: unknown): string[] => {
 
 export function normalizeEpisodeRecord(answer: unknown, open: readonly string[] = []): EpisodeRecord {
   const item = recordIn(answer)
-  const end = memberOf(item, 'end_state', 'endState')
-  const state = recordIn(end)
+  const state = recordIn(memberOf(item, 'end_state', 'endState'))
   return {
     summary: cleanText(item.summary, 1200),
     endState: { characters: statesOf(state.characters), places: statesOf(state.places) },

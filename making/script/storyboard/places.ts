@@ -38,8 +38,7 @@ export function spotOf(value: unknown): Spot | undefined {
 }
 
 const anchorsOf = (item: Raw): unknown[] => {
-  const anchors = memberOf(item, 'anchors', 'anchor_objects')
-  return listIn(anchors)
+  return listIn(memberOf(item, 'anchors', 'anchor_objects'))
 }
 
 export const anchorNames = (item: Raw): string[] =>

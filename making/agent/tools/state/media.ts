@@ -5,8 +5,7 @@ import type { MediaItem } from '@/common/project'
 const filled = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > 0
 
 function summarizeMediaAnalysis({ metadata }: MediaItem & { metadata?: unknown }) {
-  const found = recordIn(recordIn(metadata).vdm2)
-  const { summary, sceneTimes, transcriptSegments } = found
+  const { summary, sceneTimes, transcriptSegments } = recordIn(recordIn(metadata).vdm2)
   const analysis = {
     ...(summary ? { summary } : {}),
     ...(filled(sceneTimes) && { sceneTimes }),

@@ -81,8 +81,7 @@ export const startFromSavedTool = ({ ownTargets, list = listSaved, ...start }: S
     const chips = chipsForItem(item)
     const example = chips.find(({ slot }) => slot === 'reference') ?? (isPlan ? undefined : chips[0])
 
-    const given = listIn(input.target_analysis_ids)
-    const ids = given.map(textIn).filter(Boolean)
+    const ids = listIn(input.target_analysis_ids).map(textIn).filter(Boolean)
     const own = chips.filter(({ slot }) => isPlan && slot === 'target').map(clipOf)
     let targets = own
     if (ids.length > 0) targets = analysedTargets(items, ids)

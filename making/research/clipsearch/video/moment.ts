@@ -60,8 +60,7 @@ const momentSchema = (count: number) => ({
 })
 
 function parseMoment(answer: unknown, count: number) {
-  const read = readAnswer(answer)
-  const { frame, shows, fits } = recordIn(read)
+  const { frame, shows, fits } = recordIn(readAnswer(answer))
   const n = Math.round(Number(frame ?? Number.NaN))
   if (!(n >= 1 && n <= count)) return null
   return { n, shows: String(shows ?? '').trim(), fits: typeof fits === 'number' ? fits : null }
