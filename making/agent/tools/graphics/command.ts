@@ -1,7 +1,6 @@
 import { clamp, isNumber, recordIn } from '@/common/basics'
 import {
   applyGraphicCommand,
-  asGraphicDocument,
   BLEND_MODES,
   canRunGraphicCommand,
   checkLayers,
@@ -151,9 +150,8 @@ export const runGraphicCommand: AgentTool = {
   changes: true,
   onlyInGraphics: true,
   run(project, { id, params: given }) {
-    const doc = asGraphicDocument(project.state().graphicDocument)
-    const graphic = graphicContext(project)
-    const { compId = null, t } = graphic ?? {}
+    const graphic = graphicContext(project, [given?.layerId ?? given?.layerIds].flat()[0])
+    const { doc = null, compId = null, t } = graphic ?? {}
     if (!isText(id) || !getGraphicCommand(id))
       refuse(`unknown command "${id}". Known: ${listed(COMMANDS.map((command) => command.id))}`)
     // A new composition is like the one that shows, as far as nobody says otherwise.

@@ -1,18 +1,19 @@
 import type { OpenProject } from '@/common/editing'
-import { asGraphicDocument, findComp } from '@/common/graphics'
+import { asGraphicDocument, findComp, layerIn } from '@/common/graphics'
 import { findClip } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
 import { GraphicEditRunner } from '../../graphics/runner'
 import { refuse, withWarnings } from '../input'
 
-/** The graphic that is being edited, and the playhead in it; null in a film. */
-export function graphicContext(project: OpenProject) {
+/** The graphic that is being edited, and the playhead in it; null in a film. A layer is changed where it lies. */
+export function graphicContext(project: OpenProject, layerId?: unknown) {
   const state = project.state()
   const doc = asGraphicDocument(state.graphicDocument)
   if (!doc) return null
-  const active = doc.settings.activeCompId
-  const compId = findComp(doc, active) ? active : doc.items[0]?.id
-  if (!compId) return refuse('the graphic has no composition')
+  const { activeCompId: active } = doc.settings
+  const shown =
+    (findComp(doc, active) ? active : doc.items[0]?.id) ?? refuse('the graphic has no composition')
+  const compId = [shown, ...doc.items.map(({ id }) => id)].find((id) => layerIn(doc, id, layerId)) ?? shown
   return { doc, compId, t: secondsToTicks(state.playheadPosition || 0) }
 }
 export type GraphicContext = NonNullable<ReturnType<typeof graphicContext>>

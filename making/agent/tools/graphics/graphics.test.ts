@@ -260,6 +260,33 @@ describe('in a graphic', () => {
     ])
   })
 
+  test('what lies in a composition that is not open is found and changed there', async () => {
+    const { state } = await calls([
+      ['draw', { script: 'rect Balken 0 0 90 9\ntext Name Anna 50 50' }],
+      [
+        'gfx_run_command',
+        (now) => ({
+          id: 'layer.precompose',
+          params: { layerIds: compOf(now).layers.map(({ id }) => id), name: 'Szene' },
+        }),
+      ],
+    ])
+    const find = async (query: string, now: EditorState) =>
+      (await callTool('list_graphic', { query }, now)).result.layers as { id: string }[]
+    const [{ id = '' } = {}] = await find('balken', state)
+    const [{ id: layerId = '' } = {}] = await find('name', state)
+    const words = { id: 'prop.set', params: { layerId, path: 'text/content', value: 'Bea' } }
+    const { after } = await calls(
+      [
+        ['update_shape', { id, fill: 'blau' }],
+        ['gfx_run_command', words],
+      ],
+      state,
+    )
+    const inner = asGraphicDocument(after.graphicDocument)!.items[1]!.id
+    expect(await find(inner, after)).toMatchObject([{ text: 'Bea' }, { fill: '#0000ff' }])
+  })
+
   test.each<[string, ToolInput, string]>([
     ['draw', { script: 'star A 0 0 1 1' }, 'line 1: unknown "star"'],
     ['add_shapes', { shapes: [{ shapeType: 'heart' }] }, 'shapes[0].shapeType must be one of rectangle'],

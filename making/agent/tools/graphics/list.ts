@@ -11,6 +11,8 @@ interface Listed {
   name?: string | null
   /** The file that a layer shows. */
   picture?: string
+  /** Where it lies in another composition than the open one. */
+  compId?: string
   start?: number
   duration?: number
 }
@@ -38,7 +40,7 @@ function readable<Field extends string, Item extends Listed>(
   { query, time, chosen }: Wanted,
 ) {
   const holds = finder(query)
-  const found = whole[field].filter(({ id, name, picture }) => holds(id, name, picture))
+  const found = whole[field].filter(({ id, name, picture, compId }) => holds(id, name, picture, compId))
   if (size(found) <= STATE_CHARACTERS) return { ...whole, [field]: found }
   const { items, count } = inShort(found, time, chosen)
   const note = `In full: ${count} of ${found.length} ${field}, first those that are selected or seen at the playhead. For all details of others call list_graphic with query (words of a name, or an id).`
@@ -58,13 +60,18 @@ function filmShapes(state: EditorState, wanted: Wanted) {
 export const listGraphic: AgentTool = {
   name: 'list_graphic',
   description: `List the shapes (layers) of the open graphic with their id, box, colours and animated properties, plus the canvas size and length. ${CANVAS_COORDS_NOTE} A composition shape layer also lists its contents tree (contents): every item's id, kind (group, rect, ellipse, star, polygon, path, fill, stroke, gfill, gstroke, trim, repeater, offset, pucker, roundCorners, zigzag, twist, wiggle, merge), name, path and key params; gfx_run_command prop.set takes "<path>/<param>" (e.g. "<fill path>/color") and shape.item.add / shape.item.* edit the tree. Each composition layer has time: stretch (%, negative = reversed), motionBlur switch, rovingKeys (when any), and on a precomp collapse and timeRemap {enabled, keys}; the comp has motionBlur {enabled, shutterAngle, shutterPhase, samples}. Call it before changing existing shapes: the other tools take these ids.`,
-  input: { query: { type: 'string', description: 'Words of a name, or an id: lists only what has them.' } },
+  input: { query: { type: 'string', description: 'Words of a name, or an id, also of a composition.' } },
   run(project, { query }) {
     const graphic = graphicContext(project)
     const { playheadPosition: time = 0, selectedClipIds: chosen, media } = project.state()
     const wanted = { query, time, chosen }
-    return graphic
-      ? readable(describeGraphicComp(graphic.doc, graphic.compId, graphic.t, media), 'layers', wanted)
-      : filmShapes(project.state(), wanted)
+    if (!graphic) return filmShapes(project.state(), wanted)
+    const { doc, compId, t } = graphic
+    const open = describeGraphicComp(doc, compId, t, media)
+    const others = doc.items.filter(({ id }) => query && id !== compId)
+    const within = others.flatMap(({ id }) =>
+      describeGraphicComp(doc, id, t, media).layers.map((layer) => ({ ...layer, compId: id })),
+    )
+    return readable({ ...open, layers: [...open.layers, ...within] }, 'layers', wanted)
   },
 }

@@ -59,7 +59,7 @@ const addShapes: AgentTool = {
 
 /** Changes a layer where a graphic is open; a film has clips in their place. */
 function inGraphic(project: OpenProject, id: string, change: (runner: GraphicEditRunner, t: number) => void) {
-  const graphic = graphicContext(project)
+  const graphic = graphicContext(project, id)
   if (!graphic) return null
   requireLayer(project, graphic, id)
   return editGraphic(project, graphic, (runner) => {
