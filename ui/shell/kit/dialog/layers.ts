@@ -74,9 +74,6 @@ function push(layer: Layer): () => void {
     endKeys = endingAll(listen(window, { keydown: escapePopover }, true), listen(window, { keydown: onKey }))
   }
   layers.push(layer)
-  // No key reaches what plays behind a dialog.
-  for (const player of document.querySelectorAll<HTMLMediaElement>('video, audio'))
-    if (layer.kind === 'modal' && player.controls && !layer.element()?.contains(player)) player.pause()
   let clicked: MouseEvent | null = null
   const click = (event: MouseEvent) => {
     clicked = event.detail === 1 && layer.element()?.contains(event.target as Node) ? event : null
