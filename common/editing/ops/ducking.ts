@@ -40,12 +40,12 @@ function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: Du
 export const isDrawnLow = ({ props, keyframes }: TimelineClip) =>
   props?.duckAmount === 0 && Boolean(keyframes?.volume?.length)
 
-/** Whether nobody has changed by hand how a sound gives way: each of its levels lasts for a while. */
+/** Whether nobody has changed by hand how a sound gives way: it is never silent, and each of its levels lasts for a while. */
 export const isDuckedOnly = (clip: TimelineClip): boolean =>
   isDrawnLow(clip) &&
   clip.keyframes!.volume!.every(
     ({ value }, at, { [at - 1]: before, [at + 1]: next }) =>
-      !before || !next || value === before.value || value === next.value,
+      value !== 0 && (!before || !next || value === before.value || value === next.value),
   )
 
 /** Volume keyframes that lower a music clip under speech and bring it back after. */

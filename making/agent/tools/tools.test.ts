@@ -391,6 +391,17 @@ test('music that was lowered under a whole film gives way to those clips alone t
   expect(clipOf(lower.after, 'music').props).toMatchObject({ isDuckable: true, duckAmount: 90 })
 })
 
+test('music that somebody has silenced at its end is no louder there, and whoever draws it anew hears of that', async () => {
+  const tracks = [track('t1', [clip('a', 0, 20)]), track('a2', [clip('music', 0, 20, { type: 'audio' })])]
+  const duck = { dialog_track_id: 't1', music_track_id: 'a2' }
+  const low = await callTool('apply_ducking', duck, project(tracks))
+  const silence = { clipId: 'music', property: 'volume', value: { to: 0, start: 10 } }
+  const silent = await callTool('update_clip_prop', silence, low.after)
+  expect(silent.result.warnings).toBeUndefined()
+  const lower = await callTool('apply_ducking', { ...duck, amount_db: -20 }, silent.after)
+  expect(lower.result.warnings).toEqual([expect.stringContaining('drawn for music before is gone')])
+})
+
 test('music gives way to everybody who has a microphone of their own', async () => {
   const voices = ['anna', 'ben'].map((id, i) => track(`t-${id}`, [clip(id, i * 8, 4, { type: 'audio' })]))
   const talk = project([...voices, track('a2', [clip('music', 0, 16, { type: 'audio' })])])

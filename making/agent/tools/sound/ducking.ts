@@ -1,4 +1,4 @@
-import { actionWith, isDrawnLow, spokenFor } from '@/common/editing'
+import { actionWith, isDrawnLow, isDuckedOnly, spokenFor } from '@/common/editing'
 import { clipIs, type TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
@@ -75,7 +75,7 @@ export const applyDucking: AgentTool = {
           `only ${listed(speaking.map(({ id }) => id))} of track ${listed(dialogTrackId)} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
         )
     } else {
-      const redrawn = sounds.filter((clip) => clip.keyframes?.volume?.length && !isDrawnLow(clip))
+      const redrawn = sounds.filter((clip) => clip.keyframes?.volume?.length && !isDuckedOnly(clip))
       if (redrawn.length > 0)
         notes.push(
           `the volume that was drawn for ${listed(redrawn.map(({ id }) => id))} before is gone — set it again if it is still wanted`,

@@ -17,8 +17,9 @@ function underLoudMusic(state: EditorState): TimelineClip[] {
   const heard = allClips(state.tracks).filter((clip) => isAudibleClip(clip) && !isDrawnLow(clip))
   const lowered = allClips(state.tracks).filter(isDrawnLow)
   const found = lowered.flatMap((music) => {
-    const levels = music.keyframes!.volume!.map(({ value }) => Number(value))
-    const between = (Math.min(...levels) + Math.max(...levels)) / 2
+    // Where somebody has silenced it, it is no measure of how low it is under speech.
+    const levels = music.keyframes!.volume!.map(({ value }) => Number(value)).filter((level) => level > 0)
+    const between = (Math.min(...levels) + clipAudioOf(music).volume) / 2
     const isLoudAt = (time: number) =>
       time > music.start &&
       time < clipEnd(music) &&
