@@ -19,7 +19,7 @@ function underLoudMusic(state: EditorState): TimelineClip[] {
   const found = lowered.flatMap((music) => {
     // Where somebody has silenced it, it is no measure of how low it is under speech.
     const levels = music.keyframes!.volume!.map(({ value }) => Number(value)).filter((level) => level > 0)
-    const between = (Math.min(...levels) + clipAudioOf(music).volume) / 2
+    const between = (Math.min(...levels) + (fullVolumeOf(music) ?? 100)) / 2
     const isLoudAt = (time: number) =>
       time > music.start &&
       time < clipEnd(music) &&
