@@ -50,6 +50,14 @@ test('a film that is made again draws only what has changed', async () => {
   expect(psnr(one!, other!)).toBeLessThan(40)
 })
 
+test('footage that is seen through another clip goes on', async () => {
+  const plate = { id: 'plate', type: 'solid' as const, duration: 1, props: { solidColor: '#ffffff' } }
+  const seen = { duration: 1, trackMatteSource: 'plate', trackMatteType: 'luma' as const }
+  const request = requestOf(timelineOf([[plate], [seen]]))
+  expect(await render(request)).toMatchObject({ success: true })
+  expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 30 }, (_, frame) => frame))
+})
+
 test("windows that stood ready for a longer film don't cover the one that draws", async () => {
   const { width, height } = requestOf(timelineOf([]))
   await app().page.evaluate((size) => desktopApi!.exportAPI.prepareWysiwyg(size), { width, height })

@@ -58,6 +58,9 @@ function Cutters({ name, matte, scene }: { name: string; matte: Matte; scene: Sc
   )
 }
 
+/** One picture times the other. Without a share of each, which nobody sees, a page draws no change of one alone. */
+const TIMES = { operator: 'arithmetic', k1: 1, k2: 1e-5, k3: 1e-5 }
+
 /** Lays each matte, which stands so many pictures to the right, over what is left of the first picture. */
 const CutOutFilter = ({ id, mattes, width }: { id: string; mattes: readonly Matte[]; width: number }) => (
   <svg aria-hidden="true" width="0" height="0" className="absolute">
@@ -67,13 +70,13 @@ const CutOutFilter = ({ id, mattes, width }: { id: string; mattes: readonly Matt
           <feOffset in="SourceGraphic" dx={-(i + 1) * width} />
           <feColorMatrix
             type="matrix"
-            values={`${'0 0 0 0 0 '.repeat(3)}${LEFT[type]}`}
+            values={`${'0 0 0 0 1 '.repeat(3)}${LEFT[type]}`}
             result={`matte${i}`}
           />
           <feComposite
             in={i ? `cut${i - 1}` : 'SourceGraphic'}
             in2={`matte${i}`}
-            operator="in"
+            {...TIMES}
             result={`cut${i}`}
           />
         </Fragment>
