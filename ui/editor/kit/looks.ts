@@ -111,7 +111,8 @@ export function pictureInFormat(
     ? known.map((look) => (isHere(look) ? here : look))
     : [here, ...known.filter((look) => !isHere(look))]
   const latest = looks[0]!
-  const own = looks.find(({ frame, fit }) => isSameShape(frame, to) && (latest.fit || fit !== 'contain'))
+  const isFilling = latest.fit || latest.props.fitMode === 'cover'
+  const own = looks.find(({ frame, fit }) => isSameShape(frame, to) && (isFilling || fit !== 'contain'))
   const then = withLook(clip, medium, own ?? latest, own || latest.fit ? to : latest.frame, measure)
   const laid = own || latest.fit ? null : lay(then, latest.frame)
   const there = laid ? withLaid(then, laid) : then
