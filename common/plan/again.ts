@@ -15,6 +15,7 @@ import {
   clipEnd,
   clipsById,
   findClip,
+  inTimeOrder,
   isFreeDurationClip,
   isMainTrack,
   isSameTime,
@@ -88,6 +89,24 @@ export function transitionAgain(draft: Draft, clip: TimelineClip): EditorAction[
   return neighbour === (last && (again.get(last.id) ?? last))
     ? [actionWith('ADD_TRANSITION', { clipAId: last?.id, clipBId: clip.id, transition })]
     : []
+}
+
+/** A film fades in and out with its new first and last picture; after a new cut, where somebody has had it do that. */
+export function fadesAgain({ before, state, hasHardCuts }: Draft, isNewCut: boolean): Effect {
+  const [old = [], now = []] = [before, state].map((film) => inTimeOrder([...mainClips(film)]))
+  const fadeAgain = (at: number, side: 'transitionIn' | 'transitionOut', named: 'clipBId' | 'clipAId') => {
+    const [was, is] = [old.at(at), now.at(at)]
+    const transition = was?.[side]
+    if (!transition || !is || is.id === was.id || is[side] || (isNewCut && was.runId !== undefined)) return []
+    return [
+      actionWith('ADD_TRANSITION', { [named]: was.id, transition: null }),
+      actionWith('ADD_TRANSITION', { [named]: is.id, transition }),
+    ]
+  }
+  if (hasHardCuts) return {}
+  return {
+    actions: [...fadeAgain(0, 'transitionIn', 'clipBId'), ...fadeAgain(-1, 'transitionOut', 'clipAId')],
+  }
 }
 
 /** What is heard with the shots and transitions that are there again. */

@@ -8,7 +8,7 @@ import {
   type MediaItem,
   type TimelineClip,
 } from '@/common/project'
-import { endingWithCut, goneWithCut, noisesAgain, recordersAgain, toTheNewEnd } from './again'
+import { endingWithCut, fadesAgain, goneWithCut, noisesAgain, recordersAgain, toTheNewEnd } from './again'
 import { laidBehind, ownAlong } from './along'
 import { isPiece, mayBeNewCut, piecesWithin } from './doubt'
 import { Draft, type Effect, type LoweringOptions } from './draft'
@@ -281,6 +281,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   for (const { kind, names, raw } of refused)
     if (kind === 'Übergang' && names[0]) draft.take({ actions: withoutTransitions(draft, names) }, raw)
 
+  draft.take(fadesAgain(draft, isCleared), '')
   draft.take(noisesAgain(draft), '')
   draft.take(recordersAgain(draft), '')
 

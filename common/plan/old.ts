@@ -64,6 +64,12 @@ export function withoutPart(draft: Draft, all: readonly Placed[], name?: string)
 export const withoutNoise = ({ placed, isOfRuns }: Draft, clip: TimelineClip): EditorAction[] =>
   removing(placed.filter((one) => isNoiseOf(one.clip, clip) && isOfRuns(one.clip)))
 
+/** The picture that a film ends with whose last shot is the given one: that, or its ending. */
+export function lastPicture({ clip, track }: Placed): TimelineClip | undefined {
+  const behind = track.clips.filter(({ start }) => start > clip.start)
+  return behind.every(({ isEnding }) => isEnding) ? (behind[0] ?? clip) : undefined
+}
+
 /** Hard cuts in front of the clips that are named, or in the whole film of the runs. */
 export function withoutTransitions(draft: Draft, names: readonly string[]): EditorAction[] {
   // "A → B" names both.
@@ -73,7 +79,12 @@ export function withoutTransitions(draft: Draft, names: readonly string[]): Edit
     ? clipsNamed(open, name)
     : open.filter(({ clip, track }) => isMainTrack(track) && draft.isOfRuns(clip))
   const cut = meant.filter(({ clip }) => clip.transitionIn ?? clip.transition)
+  // A hard cut into the last picture says nothing of how the film ends.
+  const last = name && cut.length > 0 ? [] : meant.map(lastPicture)
   return [
+    ...last.flatMap((clip) =>
+      clip?.transitionOut ? actionWith('ADD_TRANSITION', { clipAId: clip.id, transition: null }) : [],
+    ),
     ...cut.flatMap(({ clip }) => withoutNoise(draft, clip)),
     ...cut.map(({ clip, track }) => {
       const before = track.clips.find((other) => isSameTime(clipEnd(other), clip.start))

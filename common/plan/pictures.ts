@@ -18,7 +18,7 @@ import { type Draft, type Effect, open, type Placed } from './draft'
 import { layPicture, mainEnd, onMain, planClip } from './lay'
 import { seconds } from './look'
 import { allNamed, allNamedIn, clipsNamed, looseName } from './names'
-import { removing, withoutNoise } from './old'
+import { lastPicture, removing, withoutNoise } from './old'
 import { usualTrack } from './parts'
 import { type Place, placeIn } from './place'
 import type { PlanLine } from './read'
@@ -346,14 +346,13 @@ export function transitionLine({ names, rest: whole }: PlanLine, draft: Draft): 
   const { clip, track } = open(draft.clip(sides.at(-1)?.trim()))
   const [time] = new RegExp(String.raw`(?<![\p{L}\d-])${TIME}`, 'iu').exec(rest) ?? []
   const left = time ? undefined : /(?<!\p{L})\p{L}+ (?:sek|sec)\p{L}*|\d*½/iu.exec(rest)?.[0]
-  const behind = track.clips.filter(({ start }) => start > clip.start)
-  const isEnd = sides.length === 1 && FADE_OUT.test(rest) && behind.every(({ isEnding }) => isEnding)
-  const said = rest.replace(isEnd ? /ausblend/i : /(?:ein|auf)blend/i, 'fade')
+  const end = sides.length === 1 && FADE_OUT.test(rest) ? lastPicture({ clip, track }) : undefined
+  const said = rest.replace(end ? /ausblend/i : /(?:ein|auf)blend/i, 'fade')
   const entry = transitionIn(time ? said.replace(time, ' ') : said)
   if (!entry) throw unreadable()
   const before = track.clips.find((one) => one !== clip && Math.abs(clipEnd(one) - clip.start) < NEIGHBOURS_S)
-  if (!isEnd && !before && !FADE_IN.test(rest)) throw new Unfit('vor dem Clip steht keiner')
-  const [first, second] = isEnd ? [behind[0] ?? clip] : [before && open({ clip: before, track }).clip, clip]
+  if (!end && !before && !FADE_IN.test(rest)) throw new Unfit('vor dem Clip steht keiner')
+  const [first, second] = end ? [end] : [before && open({ clip: before, track }).clip, clip]
   // Each side of the cut plays its half.
   const wanted = time ? secondsIn(time) / (first && second ? 2 : 1) : 0
   const duration = Math.min(wanted, first?.duration ?? wanted, clip.duration)
@@ -361,7 +360,7 @@ export function transitionLine({ names, rest: whole }: PlanLine, draft: Draft): 
   const { sfx } = transition
   return {
     actions: [
-      ...(isEnd ? [] : withoutNoise(draft, clip)),
+      ...(end ? [] : withoutNoise(draft, clip)),
       actionWith('ADD_TRANSITION', { clipAId: first?.id ?? null, clipBId: second?.id ?? null, transition }),
     ],
     ...(left && { left }),

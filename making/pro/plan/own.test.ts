@@ -33,6 +33,33 @@ test('what lies over a picture goes with it when the clips change their order', 
   expect(told.join()).not.toContain('Strand')
 })
 
+const OUT = 'Übergang [Schluss]: Ausblenden 1 s'
+const END = 'Ende: {"holdS": 2}'
+const MORE = 'Clip [Neu]: Main Track from 50 for 5 s — target 1.mp4'
+test.each([
+  [[OUT], MORE, ['Neu out']],
+  [[OUT, END], MORE, ['Neu · Ende out']],
+  [[OUT, END], 'Ende: keins', ['Schluss out']],
+  [[OUT], AGAIN, []],
+  [[OUT, 'Übergang [Schluss]: crossfade'], 'Übergang [Schluss]: harter Schnitt', ['Schluss out']],
+  [[OUT, END], 'Übergang [Schluss]: keiner', []],
+  [[], AGAIN, ['Schluss in', 'Mitte out'], true],
+])('a film fades at its very ends: %j, then %j', async (fades, plan, left, isByHand = false) => {
+  const film = (await carriedOut(filmOf(), { plan: [...CUT, ...fades] })).state
+  const [first, , last] = mainOf(film).clips.map(({ id }) => id)
+  const transition = { id: 'f', type: 'fade', duration: 1 }
+  const own = [
+    actionWith('ADD_TRANSITION', { clipAId: null, clipBId: first!, transition }),
+    actionWith('ADD_TRANSITION', { clipAId: last!, clipBId: null, transition }),
+  ]
+  const { state } = await carriedOut(isByHand ? byHand(film, ...own) : film, { plan })
+  const faded = mainOf(state).clips.flatMap(({ title, transitionIn, transitionOut }) => [
+    ...(transitionIn ? [`${title} in`] : []),
+    ...(transitionOut ? [`${title} out`] : []),
+  ])
+  expect(faded).toEqual(left)
+})
+
 test('titles that change places keep their lengths and their track', async () => {
   const titles = ['A', 'B'].map((title, at) => clip(title, [1, 8.5][at]!, 3, { type: 'text', title }))
   const titled = having(first, track('x', titles, { name: 'Text', type: 'text' }))
