@@ -1021,6 +1021,15 @@ test('who cuts out of an interview hears of names that stay over others, and of 
   expect((await cut(false, 8.1, 9.6)).warnings).toEqual([expect.stringMatching(/^only 0.12s .* cutaway1 /)])
 })
 
+test('nothing is cut out of a film that a locked clip holds in its place, while captions would move on', async () => {
+  const lock = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'p3', props: { locked: true } } } as const
+  const cut = (name: string, in_time: number) =>
+    callTool(name, { in_time, out_time: in_time + 1 }, run(interview(1), lock))
+  expect((await cut('extract_range', 2)).result.error).toContain('clip p3 of the film is locked')
+  expect((await cut('extract_range', 23)).result.ok).toBe(true)
+  expect((await cut('lift_range', 2)).result.ok).toBe(true)
+})
+
 test('a composition is shown by its name, for its length, and never in itself', async () => {
   const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 7)])])
   const nested = run(row, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Vorspann' } })

@@ -1,7 +1,14 @@
 import { thousandths } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { editTime, FLASH_S, heldClips } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, type EditorState, showsMedium, type TimelineClip } from '@/common/project'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  leadsFilm,
+  showsMedium,
+  type TimelineClip,
+} from '@/common/project'
 import type { AgentTool } from '../types'
 import { named } from './along'
 import { refuse, trackNamed, withWarnings } from './input'
@@ -82,6 +89,12 @@ const rangeTool = (type: 'LIFT_RANGE' | 'EXTRACT_RANGE', description: string): A
     const touched = meant.flatMap(({ clips }) => clips.filter((clip) => clipEnd(clip) > inTime))
     const isWithin = (clip: TimelineClip) => clip.start < outTime
     const left = touched.filter((clip) => held.has(clip.id) && (closesGap || isWithin(clip)))
+    const film = meant.find(leadsFilm)?.clips
+    const stuck = closesGap && left.find((clip) => film?.includes(clip))
+    if (stuck)
+      refuse(
+        `clip ${stuck.id} of the film is locked and would stay where it is, but not its captions — the user unlocks it first, or lift_range leaves the gap`,
+      )
     const cut = touched.filter((clip) => !held.has(clip.id) && isWithin(clip))
     if (cut.length === 0) refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
     const trackIds = keep.size > 0 ? meant.map(({ id }) => id) : undefined
