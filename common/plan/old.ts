@@ -74,10 +74,9 @@ export function lastPicture({ clip, track }: Placed): TimelineClip | undefined {
 export function withoutTransitions(draft: Draft, names: readonly string[]): EditorAction[] {
   // "A → B" names both.
   const name = names.at(-1)?.split('→').at(-1)
-  const open = draft.placed.filter((one) => !isLocked(one))
   const meant = name
-    ? clipsNamed(open, name)
-    : open.filter(({ clip, track }) => isMainTrack(track) && draft.isOfRuns(clip))
+    ? clipsNamed(draft.placed, name)
+    : draft.placed.filter(({ clip, track }) => isMainTrack(track) && draft.isOfRuns(clip))
   const cut = meant.filter(({ clip }) => clip.transitionIn ?? clip.transition)
   // A hard cut into the last picture says nothing of how the film ends.
   const last = name && cut.length > 0 ? [] : meant.map(lastPicture)
@@ -85,7 +84,7 @@ export function withoutTransitions(draft: Draft, names: readonly string[]): Edit
     ...last.flatMap((clip) =>
       clip?.transitionOut ? actionWith('ADD_TRANSITION', { clipAId: clip.id, transition: null }) : [],
     ),
-    ...cut.flatMap(({ clip }) => withoutNoise(draft, clip)),
+    ...cut.flatMap((one) => (isLocked(one) ? [] : withoutNoise(draft, one.clip))),
     ...cut.map(({ clip, track }) => {
       const before = track.clips.find((other) => isSameTime(clipEnd(other), clip.start))
       return actionWith('ADD_TRANSITION', { clipAId: before?.id, clipBId: clip.id, transition: null })

@@ -60,6 +60,19 @@ test.each([
   expect(faded).toEqual(left)
 })
 
+test.each(['Übergang: keine', 'Übergang [Mitte]: keiner', 'Übergang [Schluss]: keiner'])(
+  '"%s" says that the film is locked',
+  async (plan) => {
+    const cut = [...CUT, 'Übergang [Mitte]: crossfade', OUT]
+    const { state: film } = await carriedOut(filmOf(), { plan: cut })
+    const { id: trackId } = mainOf(film)
+    const locked = byHand(film, actionWith('UPDATE_TRACK', { trackId, updates: { locked: true } }))
+    const { state, told } = await carriedOut(locked, { plan })
+    expect(mainOf(state).clips).toEqual(mainOf(locked).clips)
+    expect(told).toEqual([expect.stringContaining('gesperrt')])
+  },
+)
+
 test('titles that change places keep their lengths and their track', async () => {
   const titles = ['A', 'B'].map((title, at) => clip(title, [1, 8.5][at]!, 3, { type: 'text', title }))
   const titled = having(first, track('x', titles, { name: 'Text', type: 'text' }))
