@@ -384,3 +384,22 @@ test('copied layers are chosen in place of the old ones', async () => {
   await pressKeys(page, 'Delete')
   await expect.poll(layers).toEqual(before)
 })
+
+test('a text that is being typed stays at its time when the ruler is pressed', async () => {
+  const { page } = app
+  await run('layer.new.text', { layerId: 'words', text: { content: 'Eins' } })
+  await run('prop.toggleAnimated', { layerId: 'words', path: 'text/content' })
+  await page.click('[data-layer=words] [aria-expanded=false]')
+  await seek('2')
+  await page.locator(`${timeline} button[aria-label="Quelltext"]`).click()
+  await page.waitForSelector('textarea[aria-label="Quelltext"]:focus')
+  await page.keyboard.type('Zwei')
+  await page.click('[aria-label="Zeitlineal"]')
+  const contents = async () => {
+    const { root } = (await layers()).find(({ id }) => id === 'words')!
+    const text = root.children.find(({ matchName }) => matchName === 'text') as GraphicGroup
+    const { keys } = text.children.find(({ matchName }) => matchName === 'content') as GraphicLeaf
+    return keys.map(({ t, v }) => [t / SECOND, v])
+  }
+  await vi.waitFor(async () => expect((await contents()).at(-1)).toEqual([2, 'Zwei']))
+})

@@ -93,7 +93,7 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
       if (isOther && performance.now() - openedAt >= GRACE_MS) close.current()
     }
     return endingAll(
-      listen(document, { mousedown: onPress, scroll: onScroll }, true),
+      listen(document, { pointerdown: onPress, scroll: onScroll }, true),
       listen(window, { resize: onResize }),
     )
   }, [open])

@@ -67,7 +67,6 @@ export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
             if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
             event.preventDefault()
             close(true)
-            popover.triggerRef.current?.focus()
           }}
           className={`${inputClass({ size: 'xs' })} h-auto! resize-y py-1.5`}
         />
