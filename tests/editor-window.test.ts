@@ -85,6 +85,12 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   await page.keyboard.type('1,5')
   await page.keyboard.press('Enter')
   await vi.waitFor(async () => expect(await textOf(clock)).toBe('00:00:01:15'))
+  // Whoever turns to the ruler instead is where they press.
+  await page.click(clock)
+  await page.keyboard.type('9')
+  const ruler = (await (await page.$('[data-testid=timeline-ruler]'))!.boundingBox())!
+  await page.mouse.click(ruler.x + 100, ruler.y + 9)
+  await vi.waitFor(async () => expect(await textOf(clock)).toMatch(/00:00:0[1-8]/))
   await page.keyboard.press('Home')
   await vi.waitFor(async () => expect(await seconds()).toBe(0))
 

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { leaveBeforePress } from '@/ui/shell/kit'
 
 interface Props {
   initial: string
@@ -23,6 +24,7 @@ export function TextEntry({ initial, label, title, onCommit, onClose, className 
   }
   return (
     <input
+      ref={leaveBeforePress}
       autoFocus
       value={text}
       title={title}
