@@ -6,7 +6,7 @@ export async function startLocalServer(notice: (text: string) => void): Promise<
   const comfy = globalThis.desktopApi?.comfy
   if (ok || code !== 'unreachable' || !comfy) return
   const status = await comfy.status().catch(() => null)
-  if (status && 'installed' in status && status.installed === false) return
+  if (status?.installed === false || status?.error) return
   notice('ComfyUI läuft nicht — wird gestartet…')
   await comfy.start().catch(() => {})
   await refreshLocalAvailability({ force: true })
