@@ -73,6 +73,23 @@ test.each(['Übergang: keine', 'Übergang [Mitte]: keiner', 'Übergang [Schluss]
   },
 )
 
+const box = (name: string, place: string) => `- Auf Box begrenzen [${name}]: ${place}`
+test.each([
+  [box('Mitte', '0%,0%,100%,100%'), 100, 50],
+  [box('Mitte', 'aus'), 100, 50],
+  [box('Mond', '0%,0%,100%,30%'), 100, 30],
+  [box('Mond', '0%,0%,100%,100%'), 100, 100],
+  ['Auf Box begrenzen: keine', 100, 100],
+  ['Insert [Mond]: aus', 100, undefined],
+])('two pictures that share their frame are as high as the next plan says: %s', async (plan, low, high) => {
+  const halves = [box('Mitte', '0%,50%,100%,50%'), box('Mond', '0%,0%,100%,50%')]
+  const shared = [...CUT, 'Insert [Mond]: Inserts at 6 for 6 s', ...halves]
+  const { state } = await carriedOut((await carriedOut(filmOf(), { plan: shared })).state, { plan })
+  const clips = state.tracks.flatMap((one) => one.clips)
+  const boxes = ['Mitte', 'Mond'].map((name) => clips.find(({ title }) => title === name)?.props?.clipRect)
+  expect(boxes).toEqual([low, high].map((h) => h && expect.objectContaining({ h })))
+})
+
 test('titles that change places keep their lengths and their track', async () => {
   const titles = ['A', 'B'].map((title, at) => clip(title, [1, 8.5][at]!, 3, { type: 'text', title }))
   const titled = having(first, track('x', titles, { name: 'Text', type: 'text' }))
