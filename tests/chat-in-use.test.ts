@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { defer } from '@/common/async'
 import type { runRegistry } from '@/making/runs'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import type { RunningApp } from './app'
@@ -192,4 +193,17 @@ test('of a voice and a clip that are judged one is heard, and none beneath the e
   await expect.poll(heard).toEqual(['VIDEO'])
   await click(page, '::-p-xpath(//button[contains(.,"Projekt öffnen")])')
   await expect.poll(heard).toEqual([])
+})
+
+test('a request that is taken back in the editor stands there once, before what was written since', async () => {
+  const { page } = app
+  await click(page, '[role=tab] ::-p-text(KI-Chat)')
+  const { promise, resolve } = defer()
+  llm.add({ reads: 'Und Möwen im Wind', until: promise, text: '{}' })
+  await say(app, ' im Wind')
+  await page.keyboard.type('Nur kurz')
+  await click(page, '::-p-xpath(//button[@aria-label="Generieren stoppen"][not(ancestor::*[@hidden])])')
+  const written = () => page.$$eval('[aria-label=Prompt]', (all) => (all.at(-1) as HTMLTextAreaElement).value)
+  await expect.poll(written).toBe('Und Möwen im Wind\nNur kurz')
+  resolve()
 })

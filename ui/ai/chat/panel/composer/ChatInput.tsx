@@ -92,7 +92,8 @@ export function ChatInput(props: ChatInputProps) {
   const commands = useCommands(text, sendNow)
 
   useEffect(() => {
-    if (!seedText) return
+    // The home page behind an editor often shows the same chat: only one puts it into the field.
+    if (!seedText || !isActive) return
     const former = lastSeed
     lastSeed = isOwnSeed ? '' : seedText
     // What people wrote meanwhile stays; a proposal that they left as it was gives way to the next.
@@ -103,7 +104,7 @@ export function ChatInput(props: ChatInputProps) {
       field.current?.focus()
       field.current?.setSelectionRange(seedText.length, seedText.length)
     })
-  }, [seedText, isOwnSeed, onSeedConsumed, changeText])
+  }, [seedText, isActive, isOwnSeed, onSeedConsumed, changeText])
 
   const canSend = text.trim() !== '' || (!busy && (attached.videos.length > 0 || attached.linksLoading > 0))
   const isPending = linksPending(attached)
