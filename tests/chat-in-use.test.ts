@@ -198,7 +198,7 @@ test('of a voice and a clip that are judged one is heard, and none beneath the e
 test('a request that is taken back in the editor stands there once, before what was written since', async () => {
   const { page } = app
   await click(page, '[role=tab] ::-p-text(KI-Chat)')
-  const { promise, resolve } = defer()
+  const { promise, resolve } = defer<void>()
   llm.add({ reads: 'Und Möwen im Wind', until: promise, text: '{}' })
   await say(app, ' im Wind')
   await page.keyboard.type('Nur kurz')
