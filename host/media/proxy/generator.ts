@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { readdir, rm, stat, unlink } from 'node:fs/promises'
 import { dirname, isAbsolute, join, resolve } from 'node:path'
-import { mayFail } from '@/common/basics'
+import { mayFail, pick } from '@/common/basics'
 import { assetNeedsProxy } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import {
@@ -43,8 +43,8 @@ interface ProxyEvents {
   'job-failed': [ProxyJob]
 }
 
-const REPLACED = 'replaced'
 const CANCELLED = 'cancelled'
+const STORED = ['id', 'projectPath', 'assetUuid', 'assetPath', 'profile', 'isLater'] as const
 
 const queueFile = (projectPath: string) => join(projectPath, 'cache', 'proxy-queue.json')
 
@@ -63,20 +63,15 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     assetPath: string,
     profile = '720p',
     isLater = false,
-    isOtherFile = false,
   ): HandlerResult<{ jobId: string; alreadyQueued?: true }> {
     if (!projectPath || !isAbsolute(projectPath)) return failed('proxy needs an absolute project path')
     if (!assetUuid || !assetPath) return failed('proxy needs an asset id and source path')
     if (!isPlainFileName(assetUuid)) return failed('proxy needs a plain asset id')
 
-    const known = this.pendingJobs().find(
-      (job) => job.projectPath === projectPath && job.assetUuid === assetUuid,
-    )
-    if (known && !isOtherFile && resolve(known.assetPath) === resolve(assetPath))
+    const known = this.jobOf(projectPath, assetUuid)
+    if (known && resolve(known.assetPath) === resolve(assetPath))
       return { success: true, jobId: known.id, alreadyQueued: true }
-    // The medium has another file now: a copy of the former one must not take its place.
-    if (known === this.currentJob) this.leaving?.abort(REPLACED)
-    else this.queue = this.queue.filter((job) => job !== known)
+    this.leaveFile(projectPath, assetUuid)
 
     this.isStopped = false
     const id = `${assetUuid}_${Date.now()}`
@@ -93,8 +88,15 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     const job = this.pendingJobs().find(({ id }) => id === jobId)
     if (!job) return
     this.queue = this.queue.filter((other) => other !== job)
-    if (job === this.currentJob) this.leaving?.abort(CANCELLED)
-    else void this.persistQueue(job.projectPath)
+    if (job !== this.currentJob) return void this.persistQueue(job.projectPath)
+    this.currentJob = null
+    this.leaving?.abort(CANCELLED)
+  }
+
+  /** For a medium that gets another file: a copy of the former one must not take its place. */
+  leaveFile(projectPath: string, assetUuid: string): void {
+    const job = this.jobOf(projectPath, assetUuid)
+    if (job) this.cancel(job.id)
   }
 
   /** Ends the running encode; what was pending stays stored and goes on when its project is opened again. */
@@ -191,6 +193,9 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
 
   private pendingJobs = () => (this.currentJob ? [...this.queue, this.currentJob] : this.queue)
 
+  private jobOf = (projectPath: string, assetUuid: string) =>
+    this.pendingJobs().find((job) => job.projectPath === projectPath && job.assetUuid === assetUuid)
+
   private async processQueue() {
     if (this.running) return
     const run = new AbortController()
@@ -216,7 +221,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
         job.status = 'failed'
         job.error = (error as Error).message
         console.error(`[ProxyGenerator] Proxy for ${job.assetUuid} failed:`, job.error)
-        if (![REPLACED, CANCELLED].includes(leaving.signal.reason)) this.emit('job-failed', job)
+        if (leaving.signal.reason !== CANCELLED) this.emit('job-failed', job)
       }
       if (this.running === run) {
         this.currentJob = null
@@ -235,15 +240,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
         await ensureFolder(dirname(path))
         const jobs = this.pendingJobs()
           .filter((job) => job.projectPath === projectPath)
-          .map(({ id, assetUuid, assetPath, profile, isLater }) => ({
-            id,
-            projectPath,
-            assetUuid,
-            assetPath,
-            profile,
-            isLater,
-            status: 'queued',
-          }))
+          .map((job) => ({ ...pick(job, STORED), status: 'queued' }))
         if (!(await isOwnPlace(path, projectPath))) return
         if (jobs.length === 0) await rm(path, { force: true })
         else await writeJsonFile(path, jobs, { writeBackup: false })

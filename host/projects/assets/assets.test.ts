@@ -6,7 +6,7 @@ import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { AssetIndex } from '@/common/project'
-import { ffmpegHandler } from '@/host/media'
+import { connectAssetIndex, ffmpegHandler, proxyGenerator } from '@/host/media'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { COMPUTER } from '../disk/computer'
 import { createProject } from '../shelf/createProject'
@@ -395,6 +395,33 @@ test('a medium that gets another file loses what was made of the old one, the sa
   await relinked(copy, false)
   expect(all.map((file) => existsSync(file))).toEqual([false, false, true])
   expect(await relinkMedium(project, uuid, await source('Bild.png'), false)).toMatchObject({ success: false })
+})
+
+test('a light copy of a former file does not become that of the medium', async () => {
+  await ffmpegHandler.initialize()
+  connectAssetIndex({ loadIndex, updateAsset })
+  const film = async (name: string, size: string) => {
+    const file = join(outside, name)
+    await run('ffmpeg', [
+      '-f',
+      'lavfi',
+      '-i',
+      `testsrc2=size=${size}:duration=20`,
+      '-preset',
+      'ultrafast',
+      file,
+    ])
+    return file
+  }
+  const [wide, small] = [await film('wide.mp4', '1280x720'), await film('small.mp4', '320x180')]
+  const { uuid } = await imported(project, wide)
+  proxyGenerator.addToQueue(project, uuid, wide)
+  await new Promise((begun) => proxyGenerator.once('job-started', begun))
+  await relinkMedium(project, uuid, small, false)
+  const next = await imported(project, small)
+  proxyGenerator.addToQueue(project, next.uuid, small)
+  await new Promise((made) => proxyGenerator.once('job-completed', made))
+  expect((await loadIndex(project)).assets[uuid]).toMatchObject({ proxy_available: false, proxy_path: null })
 })
 
 test('lists are narrowed by what is asked for', async () => {

@@ -32,7 +32,7 @@ export async function queueProxyFor(projectPath: string, record: AssetRecord): P
     const updated = await updateAsset(projectPath, record.uuid, flags)
     if (!updated.success) throw new Error(updated.error)
     const source = assetSourcePath(projectPath, record)
-    const queued = proxyGenerator.addToQueue(projectPath, record.uuid, source, '720p', false, true)
+    const queued = proxyGenerator.addToQueue(projectPath, record.uuid, source)
     if (queued.success) console.log(`[AutoProxy] queued 720p for ${record.uuid}: job ${queued.jobId}`)
     else console.warn('[AutoProxy] enqueue failed:', queued.error)
     return { ...record, ...flags }
