@@ -92,7 +92,7 @@ export function transitionAgain(draft: Draft, clip: TimelineClip): EditorAction[
 }
 
 /** A film fades in and out with its new first and last picture; after a new cut, where somebody has had it do that. */
-export function fadesAgain({ before, state, hasHardCuts }: Draft, isNewCut: boolean): Effect {
+export function fadesAgain({ before, state, hasHardCuts, isNewCut }: Draft): Effect {
   const [old = [], now = []] = [before, state].map((film) => inTimeOrder([...mainClips(film)]))
   const fadeAgain = (at: number, side: 'transitionIn' | 'transitionOut', named: 'clipBId' | 'clipAId') => {
     const [was, is] = [old.at(at), now.at(at)]
@@ -188,13 +188,13 @@ export const toTheNewEnd = ({ before, partsOf, isNew, mediumOf }: Draft, end: nu
 const NAMED: readonly (RunPart | null)[] = ['cut', 'insert', 'sticker', 'sound']
 
 /** For the user: what the old cut had, and the new one has no place for; of one that stays, only files of their own. */
-export function goneWithCut(
-  { before, placed, partIn, shotsIn, requests }: Draft,
-  isNewCut: boolean,
-): string[] {
+export function goneWithCut({ before, placed, partIn, shotsIn, requests, isNewCut }: Draft): string[] {
   const nameOf = ({ planName, title }: TimelineClip) => planName ?? title
   const there = new Set(placed.flatMap(({ clip }) => [clip.id, nameOf(clip)]))
-  const drawn = new Set<string | undefined>(requests.grafikRequests.map(({ name }) => name))
+  const awaited = new Set<string | undefined>([
+    ...requests.grafikRequests.map(({ name }) => name),
+    ...requests.sfxRequests.map(({ sfx }) => sfx),
+  ])
   const film = placed.flatMap(({ clip, track }) => (isMainTrack(track) ? clip : []))
   const takeOf = (clip: TimelineClip) => takeIn(clip, before.media).id
   // The last picture of a shot may stand on behind it, and of one that somebody has split, a piece may be left.
@@ -206,7 +206,10 @@ export function goneWithCut(
       .flatMap((clip) => (clip.compositionId ? [clip, ...shotsIn(clip)] : clip))
       .filter((clip) => clip.compositionId ?? clip.planName ?? clip.runId)
       .filter((clip) => NAMED.includes(partIn({ clip, track })))
-      .filter((clip) => !isLeft(clip) && !drawn.has(nameOf(clip)) && (isNewCut || there.has(nameOf(clip))))
+      .filter(
+        (clip) =>
+          !isLeft(clip) && !awaited.has(clip.sfxId ?? nameOf(clip)) && (isNewCut || there.has(nameOf(clip))),
+      )
       .filter((clip) => !(isMainTrack(track) && film.some((one) => sameShot(one, [clip], before.media))))
       .map((clip) => `„${clip.title || clip.planName}“`),
   )

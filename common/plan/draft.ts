@@ -100,6 +100,8 @@ export class Draft {
   before: EditorState
   /** The shots of the cut of before that new clips show again, by the ids of these. */
   readonly again = new Map<string, TimelineClip>()
+  /** The plan says all of the film anew, and not what is to change. */
+  isNewCut = false
   /** The plan wants no transitions. */
   hasHardCuts = false
   /** What lies behind the film and is no part of it, such as credits or another film. */

@@ -334,7 +334,8 @@ export function trackLine({ names: [name], rest }: PlanLine, draft: Draft): Effe
   if (level ? /\d/.test(level.rest) : !share && muted === undefined) throw unreadable()
   const isChange = level ? !/\b(?:auf|to|bei|at) \W?\d/i.test(rest) : share?.isChange
   const factor = level ? 10 ** (level.value / 20) : (share?.factor ?? 1)
-  const volumeFrom = (now = 100) => clamp(Math.round((isChange ? now : 100) * factor), 0, 200)
+  const volumeFrom = (now = 100) =>
+    clamp(Math.round((isChange && !draft.isNewCut ? now : 100) * factor), 0, 200)
   const isVolume = level !== null || share !== null
   const called = draft.track(name)
   if (called && !trackKind(called).heard) throw new Unfit('dort ist nichts zu hören')

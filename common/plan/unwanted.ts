@@ -27,13 +27,9 @@ const ADDING = new Set<PlanKind>(['Clip', ...(Object.keys(PARTS) as PlanKind[])]
  * Takes away what a plan says no to, where it cuts the film anew or says nothing else: one that only adds something wants
  * nothing new of that kind. Answers the kinds that the film is to do without.
  */
-export function takeAway(
-  draft: Draft,
-  refused: readonly Line[],
-  { known, isCleared }: { known: readonly Line[]; isCleared: boolean },
-): Set<PlanKind> {
+export function takeAway(draft: Draft, refused: readonly Line[], known: readonly Line[]): Set<PlanKind> {
   const without = new Set<PlanKind>()
-  const mayTake = isCleared || !known.some(({ kind }) => ADDING.has(kind))
+  const mayTake = draft.isNewCut || !known.some(({ kind }) => ADDING.has(kind))
   for (const line of refused) {
     const { kind, raw, rest } = line
     const [name] = line.names

@@ -90,6 +90,18 @@ test.each([
   expect(boxes).toEqual([low, high].map((h) => h && expect.objectContaining({ h })))
 })
 
+test('a film that is cut anew by the same plan is as loud as before, and lacks nothing', async () => {
+  const plan = [...AGAIN, 'Sound [pop]: at 3', 'Spur [Main Track]: -6 dB', 'Spur [SFX]: -3 dB']
+  const { state: film } = await carriedOut(filmOf(), { plan })
+  const { state, told } = await carriedOut(film, { plan, runId: 'r2' })
+  const volumes = ({ trackControls }: EditorState) =>
+    Object.values(trackControls).flatMap(({ volume }) => volume ?? [])
+  expect([volumes(state), told]).toEqual([[50, 71], []])
+  // By itself, such a line tells what is to change.
+  const quieter = await carriedOut(film, { plan: 'Spur [Main Track]: -6 dB' })
+  expect(volumes(quieter.state)).toEqual([25, 71])
+})
+
 test('titles that change places keep their lengths and their track', async () => {
   const titles = ['A', 'B'].map((title, at) => clip(title, [1, 8.5][at]!, 3, { type: 'text', title }))
   const titled = having(first, track('x', titles, { name: 'Text', type: 'text' }))
