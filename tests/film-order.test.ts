@@ -151,6 +151,9 @@ test('what a run shows is marked with a word each, and asks nothing any more aft
     ])
   await expect.poll(heard).toEqual([1, false])
   await page.keyboard.press('Escape')
+  await page.$$eval('audio[controls]', (players) => players.at(-1)!.play())
+  await click(page, 'button[aria-label^="Play ("]')
+  await expect.poll(heard).toEqual([0, true])
   await click(page, '[title="Zurück zum Dashboard"]')
   // Shortly after the card has come, its buttons take no click.
   await click(page, `::-p-xpath(//button[.="Markierte neu machen (2)" and not(@disabled)])`)

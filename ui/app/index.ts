@@ -1,6 +1,5 @@
 export { ErrorBoundary } from './ErrorBoundary'
 export { keepWriting } from './keepWriting'
-export { playOneAtATime } from './oneAtATime'
 export { keepSecondPress } from './secondPress'
 export { startApplication } from './start'
 export { lendPage } from './world'

@@ -1,6 +1,7 @@
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { keepSecondPress, keepWriting, lendPage, playOneAtATime } from '@/ui/app'
+import { keepSecondPress, keepWriting, lendPage } from '@/ui/app'
+import { playOneAtATime } from '@/ui/shell/kit'
 import '../styles.css'
 
 // Any folder may hold `<name>.dev.tsx` with a default component; it opens as `dev.html#<name>`.

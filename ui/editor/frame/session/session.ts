@@ -30,7 +30,7 @@ import {
 } from '@/ui/editor/state'
 import { PROJECT_RENAMED_EVENT } from '@/ui/projects'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
-import { listen } from '@/ui/shell/kit'
+import { listen, pausePlayer } from '@/ui/shell/kit'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
 import { leaveField } from '../keys/focus'
@@ -348,6 +348,11 @@ export function createEditorSession(): EditorSession {
       }
       /** Whoever listens to something else hears that alone. */
       const play = ({ target }: Event) => (target as HTMLMediaElement).controls && playhead.pause()
+      let isPlaying = false
+      const playAlone = () => {
+        if (playhead.playing && !isPlaying) pausePlayer()
+        isPlaying = playhead.playing
+      }
       const ends = [
         history.subscribe(followProject),
         // Behind the film's length: what was just added at its end can be gone to.
@@ -357,6 +362,7 @@ export function createEditorSession(): EditorSession {
         startAutosave({ subscribe: history.subscribe, isDirty: saver.isDirty, save: saver.save }),
         listen(window, { beforeunload: keepUnsaved, pagehide: leavePlace }),
         listen(document, { play }, true),
+        playhead.subscribeStatus(playAlone),
         askBeforeLeaving(() => mayLeaveWork(saver)),
       ]
       const loading = load(projectPath, leave)

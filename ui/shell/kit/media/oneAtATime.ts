@@ -1,13 +1,15 @@
-import { listen } from '@/ui/shell/kit'
+import { listen } from '../events'
+
+let playing: HTMLMediaElement | null = null
+export const pausePlayer = () => playing?.pause()
 
 /** Whoever plays something hears that alone, and only as long as its screen is there to stop it. */
 export function playOneAtATime(): void {
-  let playing: HTMLMediaElement | null = null
-  const watcher = new ResizeObserver(() => playing?.checkVisibility() || playing?.pause())
+  const watcher = new ResizeObserver(() => playing?.checkVisibility() || pausePlayer())
   const play = ({ target }: Event) => {
     const player = target as HTMLMediaElement
     if (!player.controls || player === playing) return
-    playing?.pause()
+    pausePlayer()
     playing = player
     watcher.disconnect()
     watcher.observe(player)
