@@ -27,7 +27,7 @@ export const TEXT_KEYFRAME_PROPS: readonly string[] = [
 ]
 
 /** Texts keep their place as clips do. */
-const PLACES: Readonly<Record<string, string>> = { x: 'posX', y: 'posY' }
+const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = { x: 'posX', y: 'posY' }
 
 const NUMBERS = ['time', 'value', 'from', 'to', 'start', 'duration', 'end'] as const
 
@@ -70,7 +70,7 @@ export function textKeyframes(
     const given = recordIn(entry)
     const name = String(given.property)
     const meant = moveNamed(name)
-    const property = lookUp(PLACES, meant) ?? meant
+    const property = lookUp(TEXT_KEYFRAME_ALIASES, meant) ?? meant
     if (!names.includes(property))
       return `property "${given.property}" — keyframes take one of ${names.join(', ')}; words over time go in the separate field text_over_time: [{at, text}, …].`
     const { time, value, to = value, ...numbers } = entryOf(given, property)

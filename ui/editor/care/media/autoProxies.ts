@@ -96,12 +96,15 @@ export function followProxies(editor: EditorContextValue): () => void {
     api.proxyAPI.onCompleted(({ assetUuid, absProxyPath }) => {
       if (!assetUuid || !absProxyPath) return
       const path = withSlashes(absProxyPath)
+      console.log('[MediaInputPanel] proxy ready for', assetUuid, '→', path)
       // That of a file which the medium had before lay there, too.
       globalThis.zerquillWindow?.noteChange(path)
       enter(assetUuid, path)
     }),
     api.proxyAPI.onFailed(({ assetUuid, error }) => {
-      if (assetUuid) fail(assetUuid, error)
+      if (!assetUuid) return
+      console.warn('[MediaInputPanel] proxy failed for', assetUuid, error)
+      fail(assetUuid, error)
     }),
     api.audioAPI.onConformProgress((payload) => dispatch({ type: 'AUDIO_CONFORM_PROGRESS', payload })),
   )
