@@ -22,13 +22,10 @@ export function filmGaps(
   const effects = undrawnEffects.map((id) => getEffectDefinition(id)?.displayName ?? id)
   const missing = missingMedia(payload)
   return [
-    ...(missing.length > 0
-      ? [`Im Film fehlen Medien, deren Datei nicht gefunden wurde: ${list(missing)}.`]
-      : []),
-    ...(effects.length > 0
-      ? [`Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: ${list(effects)}.`]
-      : []),
-  ]
+    missing.length > 0 && `Im Film fehlen Medien, deren Datei nicht gefunden wurde: ${list(missing)}.`,
+    effects.length > 0 &&
+      `Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: ${list(effects)}.`,
+  ].filter((warning) => warning !== false)
 }
 
 /** Whether a film stands still although videos play in it. */

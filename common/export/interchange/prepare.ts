@@ -1,4 +1,4 @@
-import { anyTrackSolo, clipCarriesAudio, isTrackAudible, soundTrackOf, trackLevelOf } from '@/common/audio'
+import { clipCarriesAudio, isTrackAudible, soundTrackOf, trackLevelOf } from '@/common/audio'
 import { pieceOf } from '@/common/editing/ops/cut'
 import { holdsSounds, type TimelineTrack, type TrackControls } from '@/common/project'
 import { atLevel, isSilent } from './level'
@@ -26,19 +26,17 @@ export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }
   }))
 
 /** Tracks that say themselves whether and how loud a film plays them, whatever the mixer and solo have to do with it. */
-export function tracksInFilm(tracks: readonly TimelineTrack[], controls: TrackControls): TimelineTrack[] {
-  const someSolo = anyTrackSolo(tracks, controls)
-  return tracks.map((track) => {
+export const tracksInFilm = (tracks: readonly TimelineTrack[], controls: TrackControls): TimelineTrack[] =>
+  tracks.map((track) => {
     const level = trackLevelOf(track, controls, [], soundTrackOf(track, tracks))
     return {
       ...track,
       // Other programs know one kind of sound track.
       type: holdsSounds(track) ? 'audio' : track.type,
       clips: track.clips.map((clip) => atLevel(clip, level)),
-      muted: track.hidden || !isTrackAudible(track, tracks, controls, someSolo),
+      muted: track.hidden || !isTrackAudible(track, tracks, controls),
     }
   })
-}
 
 /** What is heard of the films on the picture tracks, on sound tracks of its own: other programs look for it there. */
 export function soundsApart({ tracks, media }: InterchangeProject): TimelineTrack[] {

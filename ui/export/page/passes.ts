@@ -31,23 +31,11 @@ const shapeOf = ({ width, height }: { width: number; height: number }) =>
 export function withShapes(payload: ExportTimelinePayload): ExportTimelinePayload {
   const media = payload.media as MediaItem[]
   const shapes = new Map(
-    media.flatMap((item) => {
-      const { id, type, url, width, height } = item
+    media.flatMap(({ id, name, type, url, width, height }) => {
       // Pages have H.264 in these files, which can't be seen through.
       if (type !== 'video' || !url?.endsWith('.mp4') || !width || !height) return []
-      return [
-        [
-          id,
-          {
-            id: `shape-${id}`,
-            name: item.name,
-            type: 'image',
-            width,
-            height,
-            url: shapeOf({ width, height }),
-          },
-        ],
-      ]
+      const size = { width, height }
+      return [[id, { id: `shape-${id}`, name, type: 'image', ...size, url: shapeOf(size) }] as const]
     }),
   )
   const tracks = payload.tracks.map((track) => ({
