@@ -1,10 +1,11 @@
 import { describe, expect, test, vi } from 'vitest'
-import type { EditorAction } from '@/common/editing'
+import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { payloadOf, project, run } from '@/common/editing/testing'
 import { transformToClipRect } from '@/common/layout'
 import { createEditorState, defaultCanvasSettings, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { planSounds } from '@/common/timeline'
+import { changeFormat } from '@/ui/editor/kit'
 import { ownStickerClip, stickerClipActions } from '@/ui/editor/media'
 import { searchShapePresets } from '@/ui/render/shapes'
 import type { MenuItem } from '@/ui/shell/kit'
@@ -349,6 +350,27 @@ test('stickers and shapes take as much of the picture in a 4K film as in any oth
   )
   expect(scales).toEqual([200, 200])
 })
+
+test.each([
+  [1920, 1080],
+  [3840, 2160],
+])(
+  'what was drawn on a photo in a film of %i × %i pixels goes with it to an upright one',
+  (width, height) => {
+    const photo = { id: 'm', name: 'Foto', type: 'image' as const, width, height }
+    const tracks = [track('photos', [{ ...clip('photo', 0, 5), type: 'image', mediaId: 'm' }])]
+    const history = createEditorHistory(state({ tracks, media: [photo] }))
+    history.apply([{ type: 'SET_CANVAS_SETTINGS', payload: { width, height } }])
+    const shape = shapeActions(history.getState(), 'ellipse', 0)
+    const { clip: drawn } = payloadOf(shape[1])
+    history.apply([
+      ...shape,
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: drawn.id, props: { posY: height / 4 } } },
+    ])
+    changeFormat(history as never, { id: '9:16', width: 9, height: 16 })
+    expect(history.getState().tracks[0]!.clips[0]!.props!.posY).toBeCloseTo((height / 4) * (9 / 16))
+  },
+)
 
 test.each([
   [1920, 1080],

@@ -1,3 +1,4 @@
+import { without } from '@/common/basics'
 import { allClips, type EditorAction } from '@/common/editing'
 import {
   canvasOf,
@@ -65,8 +66,9 @@ function placed(
     ...look,
   }
   const { width, height } = canvasOf(state)
-  // All are drawn for HD.
-  const [clip = drawn] = clipsFrom(sizeOfRatio(`${width}:${height}`), [{ ...track, clips: [drawn] }], state)
+  // All are drawn for HD, and what they will lie on isn't known yet.
+  const [laid = drawn] = clipsFrom(sizeOfRatio(`${width}:${height}`), [{ ...track, clips: [drawn] }], state)
+  const clip = { ...laid, props: without(laid.props, ['isOnPicture']) }
   return [
     { type: 'ADD_TRACK', payload: { track, position: 0 } },
     { type: 'ADD_CLIP', payload: { trackId: track.id, clip } },
