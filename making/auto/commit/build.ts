@@ -7,6 +7,7 @@ import {
   type EditorState,
   holdsSounds,
   type MediaItem,
+  type RunPart,
   type TimelineClip,
 } from '@/common/project'
 import { scaledText } from '@/common/text'
@@ -177,23 +178,24 @@ export function buildAutoCommit(request: CommitRequest) {
   const soundClip = (
     { durationS, ...file }: LineAsset | SoundAsset,
     text: string | null | undefined,
+    runPart: RunPart,
     place: { start: number; duration: number; volume: number },
   ) => {
     const { mediaId: id, url, path } = file
     const sourceSeconds = durationS || place.duration
     media({ id, name: mediumName(text), type: 'audio', url, path, duration: sourceSeconds })
-    return placedClip({ runId, type: 'audio', file, title: clipTitle(text), sourceSeconds, ...place })
+    const clip = placedClip({ runId, type: 'audio', file, title: clipTitle(text), sourceSeconds, ...place })
+    return { ...clip, runPart }
   }
-  const lineClips = spoken.map(({ id, startS: start, durationS: duration }) => ({
-    ...soundClip(assets.lines[id]!, texts.get(id), { start, duration, volume: 100 }),
-    runPart: 'voice' as const,
-  }))
+  const lineClips = spoken.map(({ id, startS: start, durationS: duration }) =>
+    soundClip(assets.lines[id]!, texts.get(id), 'voice', { start, duration, volume: 100 }),
+  )
   const noises = layout.shots.filter(({ id }) => assets.sfx[id])
   const noiseClips = noises.map(({ id, startS: start, durationS }) => {
     const asset = assets.sfx[id]!
     const duration = Math.min(durationS, asset.durationS || durationS)
     const volume = isUnderSpeech({ startS: start, endS: start + duration }) ? 30 : 70
-    return soundClip(asset, shots.get(id)?.sfx ?? asset.text, { start, duration, volume })
+    return soundClip(asset, shots.get(id)?.sfx ?? asset.text, 'sound', { start, duration, volume })
   })
 
   const end = baseState.tracks.length

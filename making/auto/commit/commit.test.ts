@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { captionLanguage } from '@/common/captions'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { VIDEO_ENGINES } from '@/common/generation'
+import { lowerPlan } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { createSeriesBible, type Storyboard, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
@@ -103,6 +104,8 @@ test('noises take the place of a clip’s own sound, and go down under words', (
     [4, 4, 100],
   ])
   expect(clipsOn(quiet.after, 'Geräusche')).toEqual([[0, 2.5, 70]])
+  const silenced = run(quiet.after, ...lowerPlan(quiet.after, 'Sound: keine').actions)
+  expect(clipsOn(silenced, 'Geräusche') ?? []).toEqual([])
   const layout = { shots: [span(s1, 0, 4)], lines: [span(line, 1, 3)], totalSeconds: 4, warnings: [] }
   const loud = commit({ shots: { [s1]: own }, sfx, lines: { [line]: spoken(3) } }, { layout })
   expect(clipsOn(loud.after, 'Geräusche')).toEqual([[0, 2.5, 30]])
