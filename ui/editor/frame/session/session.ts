@@ -30,7 +30,7 @@ import {
 } from '@/ui/editor/state'
 import { PROJECT_RENAMED_EVENT } from '@/ui/projects'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
-import { listen, pausePlayer } from '@/ui/shell/kit'
+import { listen, playAlone } from '@/ui/shell/kit'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
 import { leaveField } from '../keys/focus'
@@ -346,13 +346,6 @@ export function createEditorSession(): EditorSession {
         void saver.save(true)
         event.preventDefault()
       }
-      /** Whoever listens to something else hears that alone. */
-      const play = ({ target }: Event) => (target as HTMLMediaElement).controls && playhead.pause()
-      let isPlaying = false
-      const playAlone = () => {
-        if (playhead.playing && !isPlaying) pausePlayer()
-        isPlaying = playhead.playing
-      }
       const ends = [
         history.subscribe(followProject),
         // Behind the film's length: what was just added at its end can be gone to.
@@ -361,8 +354,7 @@ export function createEditorSession(): EditorSession {
         followName(history, shown),
         startAutosave({ subscribe: history.subscribe, isDirty: saver.isDirty, save: saver.save }),
         listen(window, { beforeunload: keepUnsaved, pagehide: leavePlace }),
-        listen(document, { play }, true),
-        playhead.subscribeStatus(playAlone),
+        playhead.subscribeStatus(() => playhead.playing && playAlone(playhead)),
         askBeforeLeaving(() => mayLeaveWork(saver)),
       ]
       const loading = load(projectPath, leave)

@@ -1,16 +1,27 @@
 import { listen } from '../events'
 
-let playing: HTMLMediaElement | null = null
-export const pausePlayer = () => playing?.pause()
+interface Player {
+  pause(): void
+}
+let playing: Player | null = null
 
-/** Whoever plays something hears that alone, and only as long as its screen is there to stop it. */
+/** Whoever plays something hears that alone. */
+export function playAlone(player: Player): void {
+  if (player === playing) return
+  playing?.pause()
+  playing = player
+}
+
+/** Players of the page sound one at a time, and only as long as their screen is there to stop them. */
 export function playOneAtATime(): void {
-  const watcher = new ResizeObserver(() => playing?.checkVisibility() || pausePlayer())
+  const watcher = new ResizeObserver(([entry]) => {
+    const player = entry!.target as HTMLMediaElement
+    if (!player.checkVisibility()) player.pause()
+  })
   const play = ({ target }: Event) => {
     const player = target as HTMLMediaElement
-    if (!player.controls || player === playing) return
-    pausePlayer()
-    playing = player
+    if (!player.controls) return
+    playAlone(player)
     watcher.disconnect()
     watcher.observe(player)
   }

@@ -1,5 +1,6 @@
 import { type SampledVoice, voiceSample } from '@/making/voices'
 import { explainFailure } from '@/making/world/services'
+import { playAlone } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 let playing: HTMLAudioElement | null = null
@@ -12,6 +13,8 @@ export function stopVoiceSample(): void {
   if (playing) release(playing.src)
   playing = null
 }
+
+const player = { pause: stopVoiceSample }
 
 /** False when the voice can't be heard. */
 export async function playVoiceSample(voice: SampledVoice, { language = 'de' } = {}): Promise<boolean> {
@@ -30,6 +33,7 @@ export async function playVoiceSample(voice: SampledVoice, { language = 'de' } =
       return false
     }
     mine.src = address
+    playAlone(player)
     await mine.play()
     return true
   } catch (error) {

@@ -8,7 +8,7 @@ import { setSourcePlayer } from '@/ui/editor/commands'
 import { startMediaDrag } from '@/ui/editor/media'
 import { mediaAddress } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { EmptyState, Icon, PanelHeader } from '@/ui/shell/kit'
+import { EmptyState, Icon, PanelHeader, playAlone } from '@/ui/shell/kit'
 import { exitPreviewFullscreen } from '../fullscreen'
 import { useConformedSound } from './conformedSound'
 import { SourceScrubBar } from './ScrubBar'
@@ -84,7 +84,7 @@ function Picture({ item, transport }: { item: MediaItem; transport: SourceTransp
 }
 
 function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: SourceMarks; fps: number }) {
-  const { dispatch, getState, subscribe, playhead } = useEditor()
+  const { dispatch, getState, subscribe } = useEditor()
   const { id } = item
   const duration = item.duration && item.duration > 0 ? item.duration : DEFAULT_STILL_DURATION
   const [transport] = useState(() => new SourceTransport({ duration, fps, initialTime: marks.playhead }))
@@ -96,16 +96,14 @@ function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: Sourc
       unregister,
       // A command that opens another medium must not move this one.
       subscribe(() => getState().sourceMediaId !== id && unregister()),
-      // Two at once would be heard as one.
-      playhead.subscribeStatus(() => playhead.playing && transport.stop()),
-      transport.view.subscribe(() => transport.playing && playhead.playing && playhead.pause()),
+      transport.view.subscribe(() => transport.playing && playAlone(transport)),
     )
     return () => {
       end()
       transport.stop()
       dispatch({ type: 'SET_SOURCE_PLAYHEAD', payload: { mediaId: id, time: transport.getTime() } })
     }
-  }, [transport, id, dispatch, getState, subscribe, playhead])
+  }, [transport, id, dispatch, getState, subscribe])
 
   return (
     <SourceMonitorFrame name={item.name}>
