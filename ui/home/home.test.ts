@@ -54,8 +54,14 @@ it.each([
   expect(called).toEqual(done ? [done] : [])
 })
 
-it('makes folder names that every disk takes', () => {
-  expect(asFolderName(' Folge: 1/2 ')).toBe('Folge- 1-2')
+it.each([
+  [' Folge: 1/2 ', 'Folge- 1-2'],
+  ['a/b:c', 'a-b-c'],
+  ['  Staffel   2 ', 'Staffel 2'],
+  ['.Urlaub', 'Urlaub'],
+  ['   ', ''],
+])('the folder "%s" is called "%s", which every disk takes and every list shows', (text, name) => {
+  expect(asFolderName(text)).toBe(name)
 })
 
 it.each([

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ListedProjectFolder } from '@/common/project'
+import { InlineNameForm } from '@/ui/projects'
 import { Button, ErrorBanner, Icon, IconButton } from '@/ui/shell/kit'
-import { InlineNameForm } from './InlineNameForm'
 import { kindLabel } from './kinds'
 
 interface FolderBarProps {

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
+import { InlineNameForm } from '@/ui/projects'
 import {
   Button,
   choicesOf,
@@ -10,7 +11,6 @@ import {
   PlainButton,
   SegmentedControl,
 } from '@/ui/shell/kit'
-import { InlineNameForm } from './InlineNameForm'
 import { KINDS, kindLabel } from './kinds'
 import { TrashDialog } from './TrashDialog'
 

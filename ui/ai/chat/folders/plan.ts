@@ -1,7 +1,7 @@
 import { isRecord, listIn, recordsIn } from '@/common/basics'
 import { withoutThoughts } from '@/common/models'
+import { asFolderName } from '@/common/names'
 import { createQwenTransport, parseModelJson, type QwenTransport } from '@/making/model'
-import { folderName } from '@/ui/projects'
 
 /** What a request wants done with folders, as the model reads it. */
 export interface FolderPlan {
@@ -68,7 +68,7 @@ interface NewFolder {
 export function folderPlanEntries({ create, create_range }: FolderPlan): NewFolder[] {
   const entries: NewFolder[] = []
   const add = (name: unknown, kind: unknown) => {
-    const clean = folderName(String(name ?? ''))
+    const clean = asFolderName(String(name ?? ''))
     if (clean) entries.push({ name: clean, kind: kind === 'style' ? 'style' : 'series' })
   }
   for (const entry of listIn(create))

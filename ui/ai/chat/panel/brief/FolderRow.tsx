@@ -3,8 +3,8 @@ import { counted } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { AutoBrief } from '@/making/auto'
-import { folderName, useProjectFolders } from '@/ui/projects'
-import { cx, Dropdown, inputClass, LabeledRow, SmallButton, useTask } from '@/ui/shell/kit'
+import { InlineNameForm, useProjectFolders } from '@/ui/projects'
+import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { CHOICE_CLASS, type RowProps } from './rows'
 
 const NONE = ''
@@ -31,39 +31,6 @@ function useCurrentFolder({ brief, onChange }: RowProps, folders: ListedProjectF
   }, [projectFolder, folders, loaded, onChange])
 }
 
-interface NameFieldProps {
-  onCreate: (name: string) => Promise<void>
-  onCancel: () => void
-}
-
-function NewFolder({ onCreate, onCancel }: NameFieldProps) {
-  const [text, setText] = useState('')
-  const { busy, run } = useTask()
-  const create = () => {
-    const name = folderName(text)
-    if (name && !busy) void run(() => onCreate(name))
-  }
-  return (
-    <>
-      <input
-        autoFocus
-        aria-label="Name des Ordners"
-        placeholder="Name der Serie"
-        value={text}
-        onChange={(event) => setText(event.target.value)}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter') create()
-          if (event.key === 'Escape') onCancel()
-        }}
-        className={cx(inputClass({ size: 'xs', fullWidth: false }), 'w-36')}
-      />
-      <SmallButton variant="primary" onClick={create}>
-        OK
-      </SmallButton>
-    </>
-  )
-}
-
 /** The series or style that the film belongs to. */
 export function FolderRow(props: RowProps) {
   const { brief, onChange, disabled } = props
@@ -76,9 +43,10 @@ export function FolderRow(props: RowProps) {
     <div>
       <LabeledRow label="Projektordner">
         {isNaming ? (
-          <NewFolder
+          <InlineNameForm
+            placeholder="Name der Serie"
             onCancel={() => setNaming(false)}
-            onCreate={async (name) => {
+            onSubmit={async (name) => {
               const answer = await create(name, { kind: 'series' })
               if (!answer.success) return
               onChange(chosen(answer.folder))

@@ -1,7 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { offeredImageEngines } from '@/common/generation'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF, providerAllowed } from '@/making/auto'
-import { folderName } from '@/ui/projects'
 import {
   engineFacts,
   type HasKey,
@@ -121,14 +120,6 @@ describe('voices', () => {
   ])('%s goes on to speak when the film is in %s: %s', (voiceId, language, isKept) => {
     expect(keepsVoice(voiceId, language, voices)).toBe(isKept)
   })
-})
-
-test.each([
-  ['a/b:c', 'a-b-c'],
-  ['  Staffel   2 ', 'Staffel 2'],
-  ['   ', ''],
-])('the folder %j is called %j', (text, name) => {
-  expect(folderName(text)).toBe(name)
 })
 
 test('a service that was chosen earlier stands among the models that can be chosen', () => {

@@ -1,23 +1,24 @@
 import { useState } from 'react'
 import { asFolderName } from '@/common/names'
-import { Button, TextInput } from '@/ui/shell/kit'
+import { Button, TextInput, useTask } from '@/ui/shell/kit'
 
 interface InlineNameFormProps {
   initial?: string
   placeholder?: string
-  onSubmit: (name: string) => void
+  onSubmit: (name: string) => Promise<void>
   onCancel: () => void
 }
 
 export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }: InlineNameFormProps) {
   const [text, setText] = useState(initial)
   const name = asFolderName(text)
+  const { busy, run } = useTask()
   return (
     <form
       className="flex items-center gap-1.5"
       onSubmit={(event) => {
         event.preventDefault()
-        if (name) onSubmit(name)
+        if (name && !busy) void run(() => onSubmit(name))
       }}
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return

@@ -1,5 +1,0 @@
-export const folderName = (text: string): string =>
-  text
-    .replace(/[<>:"/\\|?*]+/g, '-')
-    .replace(/\s+/g, ' ')
-    .trim()
