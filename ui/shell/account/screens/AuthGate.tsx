@@ -30,7 +30,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
   if (auth.loading) return <LoadingScreen />
   if (auth.isAuthenticated) return children
 
-  const toLogin = () => show(opened('login'))
+  const toLogin = (email?: string, news?: string) => show(opened('login', email, news))
   const toVerify = (email: string) => show(opened('verify', email))
   const screens: Record<Screen, () => ReactNode> = {
     login: () => (
@@ -43,7 +43,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
           toLogin()
           void auth.checkAuth()
         }}
-        onRegister={() => show(opened('register'))}
+        onRegister={(email) => show(opened('register', email))}
         onForgotPassword={(email) => show(opened('forgot', email))}
         onNeedsVerification={async (email) => {
           // The code of an earlier start can no longer be shown. The next screen offers another try.
@@ -52,19 +52,21 @@ export function AuthGate({ children }: { children: ReactNode }) {
         }}
       />
     ),
-    register: () => <RegisterDialog onClose={toLogin} onLogin={toLogin} onNeedsVerification={toVerify} />,
+    register: () => (
+      <RegisterDialog knownEmail={knownEmail} onLogin={toLogin} onNeedsVerification={toVerify} />
+    ),
     forgot: () => (
       <ForgotPasswordDialog
         knownEmail={knownEmail}
-        onLogin={(email) => show(opened('login', email))}
-        onChanged={(email) => show(opened('login', email, 'Your password is changed.'))}
+        onLogin={toLogin}
+        onChanged={(email) => toLogin(email, 'Your password is changed.')}
       />
     ),
     verify: () => (
       <Verification
         email={knownEmail}
-        onSuccess={() => show(opened('login', knownEmail, 'Your email address is confirmed.'))}
-        onBack={toLogin}
+        onSuccess={() => toLogin(knownEmail, 'Your email address is confirmed.')}
+        onBack={() => toLogin(knownEmail)}
       />
     ),
   }

@@ -12,7 +12,7 @@ import { AccountScreen, ErrorLine, Field, Hint, LinkButton } from './parts'
 interface LoginDialogProps {
   onClose?: () => void
   onSuccess: (user: AuthUser) => void
-  onRegister: () => void
+  onRegister: (email: string) => void
   onForgotPassword: (email: string) => void
   /** For an account whose address has not been confirmed yet. */
   onNeedsVerification?: (email: string) => void
@@ -84,7 +84,7 @@ export function LoginDialog(props: LoginDialogProps) {
       onClose={onClose}
       footer={
         <DialogFooter justify="between">
-          <Button variant="ghost" onClick={onRegister}>
+          <Button variant="ghost" onClick={() => onRegister(email)}>
             Create account
           </Button>
           <Button size="md" type="submit" form="login-form" loading={signIn.busy} disabled={google.busy}>

@@ -7,8 +7,9 @@ import { AccountScreen, ErrorLine, Field, type FieldProps, Hint } from './parts'
 import { checkRegistration, type Registration, type RegistrationErrors } from './registration'
 
 interface RegisterDialogProps {
-  onClose: () => void
-  onLogin: () => void
+  /** An address that was typed before. */
+  knownEmail: string
+  onLogin: (email: string) => void
   onNeedsVerification: (email: string) => void
 }
 
@@ -38,15 +39,16 @@ const FIELDS: Record<keyof Registration, FieldProps> = {
     placeholder: 'Confirm your password',
   },
 }
-const EMPTY: Registration = { email: '', displayName: '', password: '', confirmation: '' }
+const EMPTY = { displayName: '', password: '', confirmation: '' }
 
-export function RegisterDialog({ onClose, onLogin, onNeedsVerification }: RegisterDialogProps) {
-  const [form, setForm] = useState(EMPTY)
+export function RegisterDialog({ knownEmail, onLogin, onNeedsVerification }: RegisterDialogProps) {
+  const [form, setForm] = useState<Registration>({ ...EMPTY, email: knownEmail })
   const [errors, setErrors] = useState<RegistrationErrors>({})
   const task = useTask(({ code, message }) =>
     code === 'EMAIL_IN_USE' ? '' : message || 'Registration failed. Please try again.',
   )
 
+  const leave = () => onLogin(form.email)
   const submit = (event: FormEvent) => {
     event.preventDefault()
     const faults = checkRegistration(form)
@@ -70,10 +72,10 @@ export function RegisterDialog({ onClose, onLogin, onNeedsVerification }: Regist
       icon="person_add"
       size="md-wide"
       busy={task.busy}
-      onClose={onClose}
+      onClose={leave}
       footer={
         <DialogFooter justify="between">
-          <Button variant="ghost" disabled={task.busy} onClick={onLogin}>
+          <Button variant="ghost" disabled={task.busy} onClick={leave}>
             Already have an account?
           </Button>
           <Button type="submit" form="register-form" loading={task.busy}>
