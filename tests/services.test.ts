@@ -55,7 +55,7 @@ test('a key from the settings reaches its service, also after a restart, and lie
   await click(page, '[data-testid=settings-gear-button]')
   await click(page, '::-p-xpath(//nav//button[contains(., "API-Schlüssel")])')
   await click(page, 'input[aria-label=OpenAI]')
-  await page.keyboard.type(`${KEY}\n`)
+  await page.keyboard.type(`"${KEY}" \n`)
   await page.waitForSelector('::-p-text(Gespeichert)')
   const answer = { url: '/v1/images/generations', isKeyed: true, sent: '{"n":1}' }
   expect(await ask(page)).toEqual(answer)

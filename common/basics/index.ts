@@ -71,6 +71,10 @@ export const padded = (value: number, digits = 2): string => String(value).padSt
 /** With the comma that people write: 2,5. */
 export const withComma = (value: number, digits: number): string => value.toFixed(digits).replace('.', ',')
 
+/** What somebody typed, without the blanks, quotes and unseen signs that copying puts around it. */
+export const pasted = (text: string): string =>
+  text.replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '').replace(/^["'„“](.*)["'“”]$/, '$1')
+
 /** One of a thing, or so many: "1 Clip", "3 Clips". */
 export const counted = (count: number, one: string, many: string): string =>
   `${count} ${count === 1 ? one : many}`

@@ -45,8 +45,7 @@ export function isPromptName(name: string | null | undefined, request: string | 
 
 const INSTRUCTION_OPENER =
   /^(?:(?:please|bitte)\s+)?(?:i want (?:that )?you (?:to )?)?(?:edit|make|create|cut|mach|erstelle|schneide|bearbeite)\s+(?:the|this|my|an|a|das|den|dieses|mein\w*|ein\w*)\s+(?:video|clip|film)\b\s*(?:(?:so that|so|that|where|wo|dass|damit|,)\s+)?/i
-const QUOTES = '"\'„“”«»*`'
-const AROUND = new RegExp(`^[${QUOTES}]+|[${QUOTES}]+$`, 'g')
+const AROUND = /^["'„“”«»*`]+|["'„“”«»*`]+$/g
 
 export function cleanTitle(text: string | null | undefined): string {
   const lines = withoutThoughts(text ?? '').split('\n')

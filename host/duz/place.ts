@@ -19,7 +19,7 @@ export function connectBackend(own: Embedded) {
 
 /** One that somebody types to try it, as it will be stored. */
 export const triedPlace = ({ baseUrl, key }: BackendPlace): BackendPlace => ({
-  baseUrl: serverAddress(baseUrl.trim()),
+  baseUrl: serverAddress(baseUrl),
   key,
 })
 

@@ -32,13 +32,13 @@ export function changed(before: OwnServers, changes: ServerChanges): OwnServers 
   }
   for (const [address, key] of KEYED) {
     const named = changes[address]
-    if (named !== undefined) put(address, modelAddress(named.trim()))
+    if (named !== undefined) put(address, modelAddress(named))
     if (originOf(next[address]) !== originOf(before[address])) delete next[key]
     const entered = changes[key]
     if (entered !== undefined) put(key, entered.trim())
   }
   if (changes.modelName !== undefined) put('modelName', changes.modelName.trim())
-  if (changes.generation !== undefined) put('generation', generationServer(changes.generation.trim()))
+  if (changes.generation !== undefined) put('generation', generationServer(changes.generation))
   return next
 }
 

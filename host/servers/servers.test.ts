@@ -1,3 +1,5 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { changed } from '.'
 
@@ -15,6 +17,8 @@ it.each([
 it.each([
   ['localhost:11434', 'http://localhost:11434'],
   ['https://models.example/v1/', 'https://models.example'],
+  [' „https//models.example:8443“\u200b', 'https://models.example:8443'],
+  ['http:/[::1]:80/x', 'http://[::1]/x'],
   ['http://10.0.0.7:8000/team/v1/chat/completions', 'http://10.0.0.7:8000/team'],
 ])('the address %s is used as %s', (typed, address) => {
   expect(changed({}, { modelAddress: typed })).toEqual({ modelAddress: address })
@@ -23,6 +27,7 @@ it.each([
 it.each([
   [{ modelAddress: 'file:///etc/passwd' }, /keine Adresse/],
   [{ modelAddress: 'mein Server' }, /keine Adresse/],
+  [{ generation: '%USER%/ComfyUI' }, /keine Adresse/],
   [{ generation: 'ftp://192.168.1.5/ComfyUI' }, /keine Adresse/],
 ])('%o is refused', (changes, reason) => {
   expect(() => changed(before, changes)).toThrow(reason)
@@ -30,6 +35,8 @@ it.each([
 
 it.each([
   ['/opt/ComfyUI', '/opt/ComfyUI'],
+  ['"/opt/My ComfyUI"', '/opt/My ComfyUI'],
+  ['~/ComfyUI', join(homedir(), 'ComfyUI')],
   ['localhost:8199', 'http://127.0.0.1:8199'],
   ['192.168.1.5:8188/', 'http://192.168.1.5:8188'],
 ])('the generation server %s is used as %s', (generation, used) => {

@@ -6,7 +6,7 @@ const KEY = 'duz_api_key'
 /** What is left out stays as it is, an empty text is forgotten. The host seals the key. */
 export const setDuzCredentials = ({ baseUrl, apiKey }: { baseUrl?: string; apiKey?: string }) =>
   changeServers({
-    ...(baseUrl !== undefined && { editingAddress: baseUrl.trim().replace(/\/+$/, '') }),
+    ...(baseUrl !== undefined && { editingAddress: baseUrl }),
     ...(apiKey !== undefined && { editingKey: apiKey.trim() }),
   })
 

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { pasted } from '@/common/basics'
 import type { DialogContent, FolderEntry } from '@/common/dialogs'
 import {
   Button,
@@ -134,7 +135,7 @@ export function FileDialog(props: Props) {
   }
 
   const confirm = async () => {
-    if (isWholePath(typed)) return followPath(typed.trim())
+    if (isWholePath(typed)) return followPath(pasted(typed))
     if (kind === 'save') {
       // The folder is read anew: what lies there may have come since, and a path can lead to another one.
       const target = /[\\/]/.test(name) ? name.trim() : withExtension(name, filter)

@@ -51,6 +51,7 @@ test.each([
   ['/home/a', true],
   [' ~/Filme', true],
   ['~', true],
+  ['"/home/a/Film „Meer“"', true],
   ['D:\\Filme', true],
   ['~neu.mp4', false],
   ['a/b', false],

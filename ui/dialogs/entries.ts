@@ -1,4 +1,4 @@
-import { searchable } from '@/common/basics'
+import { pasted, searchable } from '@/common/basics'
 import type { FileFilter, FolderEntry } from '@/common/dialogs'
 import { compareNames } from '@/common/names'
 
@@ -44,7 +44,7 @@ export function stemLength(name: string, filter?: FileFilter): number {
 }
 
 /** Whether a typed text names a place of its own instead of something in the folder shown. */
-export const isWholePath = (text: string): boolean => /^(~?[\\/]|~$|[a-z]:[\\/])/i.test(text.trim())
+export const isWholePath = (text: string): boolean => /^(~?[\\/]|~$|[a-z]:[\\/])/i.test(pasted(text))
 
 export const joinPath = (folder: string, name: string): string => {
   const separator = folder.includes('\\') ? '\\' : '/'

@@ -5,10 +5,10 @@ import { probeGatewayDiagnose } from '@/making/backends'
 import { forgetComfyBaseUrl } from '@/making/generation'
 import { callModel, changeServers, createQwenTransport, serverChanges } from '@/making/model'
 import { getConfig } from '@/making/world/proxy'
-import { Icon, SmallButton, useReturns } from '@/ui/shell/kit'
+import { SmallButton, useReturns } from '@/ui/shell/kit'
 import { KeyField } from './KeyField'
 import { OtherPcSection } from './OtherPcSection'
-import { SectionTitle } from './rows'
+import { type Outcome, OutcomeNote, SectionTitle } from './rows'
 import { ValueField } from './ValueField'
 
 type Servers = Awaited<ReturnType<NonNullable<typeof globalThis.desktopApi>['servers']['get']>>
@@ -129,7 +129,7 @@ export function AiSection() {
 /** Asks the model something, as the assistant does. */
 function ModelTest({ saved }: { saved: () => Promise<unknown> }) {
   const [isBusy, setBusy] = useState(false)
-  const [result, setResult] = useState<{ ok: boolean; text: string } | null>(null)
+  const [result, setResult] = useState<Outcome | null>(null)
   useEffect(() => serverChanges.subscribe(() => setResult(null)), [])
   const test = async () => {
     setBusy(true)
@@ -156,16 +156,7 @@ function ModelTest({ saved }: { saved: () => Promise<unknown> }) {
       <SmallButton loading={isBusy} onClick={() => void test()}>
         Verbindung testen
       </SmallButton>
-      {result && (
-        <span role={result.ok ? 'status' : 'alert'} className="flex items-start gap-1.5 text-xs select-text">
-          <Icon
-            name={result.ok ? 'check_circle' : 'error'}
-            size={16}
-            className={result.ok ? 'text-success' : 'text-error'}
-          />
-          {result.text}
-        </span>
-      )}
+      {result && <OutcomeNote {...result} />}
     </div>
   )
 }

@@ -9,7 +9,7 @@ import {
   storedDuzCredentials,
 } from '@/making/editing-backend'
 import { SmallButton, TextInput } from '@/ui/shell/kit'
-import { SectionTitle, SettingRow } from './rows'
+import { type Outcome, OutcomeNote, SectionTitle, SettingRow } from './rows'
 
 const EMPTY = { baseUrl: '', hasKey: false }
 
@@ -30,7 +30,7 @@ export function DuzBackendSection() {
   const [stored, setStored] = useState(EMPTY)
   const [address, setAddress] = useState('')
   const [key, setKey] = useState('')
-  const [tested, setTested] = useState<{ ok: boolean; text: string } | null>(null)
+  const [tested, setTested] = useState<Outcome | null>(null)
   const [isBusy, setBusy] = useState(false)
   const load = async () => {
     const known = await storedDuzCredentials()
@@ -115,14 +115,7 @@ export function DuzBackendSection() {
             Löschen
           </SmallButton>
         )}
-        {tested && (
-          <span
-            role={tested.ok ? 'status' : 'alert'}
-            className={`select-text text-xs ${tested.ok ? 'text-muted' : 'text-error'}`}
-          >
-            {tested.text}
-          </span>
-        )}
+        {tested && <OutcomeNote {...tested} />}
       </div>
     </>
   )

@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import { inWords } from '@/common/reasons'
-import { Icon, inputClass, SmallIconButton } from '@/ui/shell/kit'
+import { Icon, SmallIconButton, TextInput } from '@/ui/shell/kit'
 import type { ServiceKeyRow } from './serviceKeys'
+import { useSavedText } from './useSavedText'
 
 interface KeyFieldProps extends Omit<ServiceKeyRow, 'id' | 'service'> {
   isSet: boolean
@@ -14,22 +14,17 @@ interface KeyFieldProps extends Omit<ServiceKeyRow, 'id' | 'service'> {
 /** A value that is typed once and stored when the field is left. */
 export function KeyField(props: KeyFieldProps) {
   const { label, description, placeholder = 'API-Schlüssel eingeben...', url, isSet, initial, onSave } = props
-  const [text, setText] = useState(initial ?? '')
   const [saved, setSaved] = useState(false)
-  const [failure, setFailure] = useState('')
-  const store = async (value: string) => {
-    const problem = await onSave(value).then(() => '', inWords)
-    setFailure(problem)
-    if (problem || !value) return
+  // An empty field must not remove the key that the host holds.
+  const { field, failure, setText, save } = useSavedText(initial ?? '', async (value) => {
+    // An abbreviated one, as lists of keys show it.
+    if (/[^ -~]/.test(value)) throw new Error('Das ist kein ganzer Schlüssel. Kopiere ihn noch einmal.')
+    await onSave(value)
+    if (!value) return
     if (initial === undefined) setText('')
     setSaved(true)
     setTimeout(setSaved, 2000, false)
-  }
-  const save = async () => {
-    // An empty field must not remove the key that the host holds.
-    if (text.trim() === (initial ?? '')) setFailure('')
-    else await store(text.trim())
-  }
+  })
   return (
     <div className="flex min-h-14 items-center gap-4 border-b border-line py-2 last:border-0">
       <div className="flex min-w-0 flex-1 flex-col">
@@ -68,23 +63,18 @@ export function KeyField(props: KeyFieldProps) {
           title="Schlüssel entfernen"
           onClick={() => {
             setText('')
-            void store('')
+            void save('')
           }}
         />
       )}
-      <input
+      <TextInput
+        {...field}
         type="password"
         aria-label={label}
         autoComplete="off"
-        spellCheck={false}
         placeholder={placeholder}
-        value={text}
-        onChange={({ target }) => setText(target.value)}
-        onBlur={() => void save()}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter') event.currentTarget.blur()
-        }}
-        className={`${inputClass({ size: 'xs', fullWidth: false })} w-64`}
+        size="xs"
+        className="w-64"
       />
     </div>
   )

@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react'
-import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 import { useLoaded, useReturns } from '@/ui/shell/kit'
@@ -64,20 +63,20 @@ function EngineSwitches({ remote }: { remote: Remote }) {
   )
 
   const change = async (next: Partial<Engines>) => {
-    const before = latest.current
-    setEngines({ ...before, ...next })
-    const answer = await remote
-      .setLocalEngines(next)
-      .catch((error) => ({ ok: false as const, error: messageOf(error) }))
-    if (!answer.ok) {
-      // A refused switch must not look as if it counted.
-      setEngines(before)
-      setNote(answer.error ? inWords(answer.error) : 'Konnte nicht gespeichert werden.')
-      return
-    }
+    const answer = await remote.setLocalEngines(next)
+    if (!answer.ok) throw new Error(answer.error ?? 'Konnte nicht gespeichert werden.')
     setEngines(answer.engines)
     const needsRestart = next.duz !== undefined && !answer.duzRestarted
     setNote(needsRestart ? 'Gilt für das Schnittmodell nach dem nächsten Start der App.' : '')
+  }
+  const turn = async (next: Partial<Engines>) => {
+    const before = latest.current
+    setEngines({ ...before, ...next })
+    await change(next).catch((error) => {
+      // A refused switch must not look as if it counted.
+      setEngines(before)
+      setNote(inWords(error))
+    })
   }
 
   return (
@@ -92,7 +91,7 @@ function EngineSwitches({ remote }: { remote: Remote }) {
           key={key}
           {...row}
           value={engines[key]}
-          onChange={(on) => void change({ [key]: on })}
+          onChange={(on) => void turn({ [key]: on })}
         />
       ))}
       {(engines.image || engines.video) && (

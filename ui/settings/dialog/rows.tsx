@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { InlineNumberField, SelectField, Slider, Toggle } from '@/ui/shell/kit'
+import { Icon, InlineNumberField, SelectField, Slider, Toggle } from '@/ui/shell/kit'
 
 interface SettingRowProps {
   label: string
@@ -67,6 +67,18 @@ export function SliderSettingRow({ value, min, max, step, unit, onChange, ...row
     </SettingRow>
   )
 }
+
+export interface Outcome {
+  ok: boolean
+  text: string
+}
+
+export const OutcomeNote = ({ ok, text }: Outcome) => (
+  <span role={ok ? 'status' : 'alert'} className="flex items-start gap-1.5 text-xs select-text">
+    <Icon name={ok ? 'check_circle' : 'error'} size={16} className={ok ? 'text-success' : 'text-error'} />
+    {text}
+  </span>
+)
 
 export const SectionTitle = ({ children }: { children: ReactNode }) => (
   <h4 className="mt-6 mb-1 text-xs font-semibold text-muted first:mt-0">{children}</h4>

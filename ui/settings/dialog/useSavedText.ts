@@ -1,0 +1,40 @@
+import { useEffect, useRef, useState } from 'react'
+import { pasted } from '@/common/basics'
+import { inWords } from '@/common/reasons'
+import { globalToast } from '@/ui/shell/toast'
+
+/** For a field whose text counts once it is left. `onSave` raises what is wrong with it. */
+export function useSavedText(known: string, onSave: (text: string) => Promise<void>) {
+  const [text, setText] = useState(known)
+  const [failure, setFailure] = useState('')
+  const ref = useRef<HTMLInputElement>(null)
+  useEffect(() => setText(known), [known])
+  const save = async (next: string) => {
+    const problem = await onSave(next).then(() => '', inWords)
+    setFailure(problem)
+    // Whoever went on to something else would not learn of it.
+    if (problem && !ref.current) globalToast.error(problem)
+  }
+  const leave = () => {
+    const next = pasted(text)
+    setText(next)
+    if (next === known) setFailure('')
+    else void save(next)
+  }
+  return {
+    failure,
+    setText,
+    save,
+    field: {
+      ref,
+      value: text,
+      onChange: setText,
+      spellCheck: false,
+      // Who looks something up in another window goes on typing.
+      onBlur: () => document.activeElement !== ref.current && leave(),
+      onKeyDown: ({ key, currentTarget }: React.KeyboardEvent<HTMLElement>) => {
+        if (key === 'Enter') currentTarget.blur()
+      },
+    },
+  }
+}
