@@ -1,5 +1,4 @@
-import { useRef, useState } from 'react'
-import { leaveBeforePress } from '@/ui/shell/kit'
+import { useTypedText } from '@/ui/shell/kit'
 
 interface Props {
   initial: string
@@ -13,30 +12,22 @@ interface Props {
 
 /** A short text in its place while it is changed: Enter and leaving the field keep it, Escape does not. */
 export function TextEntry({ initial, label, title, onCommit, onClose, className }: Props) {
-  /** A time may go on, and others may change a name: nobody means that by leaving the field. */
-  const seen = useRef(initial)
-  const [text, setText] = useState(initial)
-  const commit = (goesOn = false) => {
-    const next = text.trim()
-    if (next && next !== seen.current) onCommit(next)
-    seen.current = next
-    if (!goesOn) onClose()
-  }
+  const field = useTypedText(initial, (text) => {
+    if (text.trim() && text.trim() !== initial) onCommit(text.trim())
+  })
   return (
     <input
-      ref={leaveBeforePress}
+      {...field}
       autoFocus
-      value={text}
       title={title}
       aria-label={label}
-      onFocus={(event) => event.target.select()}
-      onChange={(event) => setText(event.target.value)}
-      // Whoever saves goes on writing.
-      onBlur={({ target }) => commit(document.activeElement === target)}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key === 'Enter') commit()
-        if (event.key === 'Escape') onClose()
+      onFocus={({ target }) => {
+        field.onFocus()
+        target.select()
+      }}
+      onBlur={(event) => {
+        field.onBlur(event)
+        if (document.activeElement !== event.target) onClose()
       }}
       className={`rounded border border-accent bg-surface outline-none ${className}`}
     />
