@@ -12,7 +12,7 @@ import { createFileStamps } from '../fileStamps'
 /** Some effects show what was to be seen a while before. */
 const MARGIN_S = 5
 /** Another one once clips look otherwise than in films of before. */
-const LOOKS = 'own softness'
+const LOOKS = 'moving cutouts'
 
 /** These say nothing about the picture, and change by themselves; the last two remember other formats. */
 const CHANGING = ['thumbnail', 'narrowed', 'isOnPicture']
