@@ -53,9 +53,7 @@ export function VideoPreviewBox(props: VideoPreviewBoxProps) {
 
   useEffect(() => {
     const element = video.current!
-    const watcher = new IntersectionObserver(([entry]) => {
-      if (entry && !entry.isIntersecting) element.pause()
-    })
+    const watcher = new IntersectionObserver(([entry]) => entry!.isIntersecting || element.pause())
     watcher.observe(element)
     const visibilitychange = () => document.hidden && element.pause()
     return endingAll(listen(document, { visibilitychange }), () => watcher.disconnect())

@@ -1,8 +1,6 @@
 import { listen } from '../events'
 
-interface Player {
-  pause(): void
-}
+type Player = Pick<HTMLMediaElement, 'pause'>
 let playing: Player | null = null
 
 /** Whoever plays something hears that alone. */

@@ -57,10 +57,7 @@ function Buttons({ message, onReviewAnswer, marking }: CardProps<'auto_review'> 
   const redo = redoAnswer(marks, items, deleted)
   const canSend = isArmed && !isSending
   const written = flagsFromMarks(marks, kept).length
-  const send = (answer: ReviewAnswer) => {
-    setSending(true)
-    if (!onReviewAnswer(message.id, answer)) setSending(false)
-  }
+  const send = (answer: ReviewAnswer) => setSending(onReviewAnswer(message.id, answer))
   return (
     <>
       {blankMarkIds(marks, kept).length > 0 && (

@@ -34,6 +34,7 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
   const project = localProject?.path || message.projectId || null
   const video = message.videoUrl || message.outputUrl || null
   const canRender = Boolean(project && !projectMissing && (isCut || video))
+  const isAgain = Boolean(outputPath || message.videoError)
   const retry = () => onRetryRender(message)
   const files = (
     <>
@@ -93,12 +94,8 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
       )}
       {!video && canRender && !comesLater(message) && (
         <Button className="self-start" title={MAKE} disabled={isProcessing} onClick={retry}>
-          <Icon name={outputPath || message.videoError ? 'refresh' : 'movie'} size={16} />
-          {isProcessing
-            ? 'läuft…'
-            : outputPath || message.videoError
-              ? 'Video erneut erzeugen'
-              : 'Video erzeugen'}
+          <Icon name={isAgain ? 'refresh' : 'movie'} size={16} />
+          {isProcessing ? 'läuft…' : isAgain ? 'Video erneut erzeugen' : 'Video erzeugen'}
         </Button>
       )}
       {projectMissing && (
