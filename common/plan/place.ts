@@ -146,25 +146,20 @@ function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFil
     else if (to) found.isLengthLost = true
     left = left.slice(0, match.index) + TAKEN + left.slice(match.index + match[0].length)
   }
-  const at = (value: number) => {
-    found.at = value
+  const as = (name: 'at' | 'from' | 'length') => (value: number) => {
+    found[name] = value
   }
-  const from = (value: number) => {
-    found.from = value
-  }
-  take(AT, at)
-  take(FROM, from, inFile)
+  take(AT, as('at'))
+  take(FROM, as('from'), inFile)
   // Beside a file, "30–36" are times of that.
   const isBare = found.from === undefined && (isFile || found.at === undefined)
-  if (isBare) take(RANGE, isFile ? from : at, isFile ? inFile : fps)
-  take(LENGTH, (value) => {
-    found.length = value
-  })
+  if (isBare) take(RANGE, as(isFile ? 'from' : 'at'), isFile ? inFile : fps)
+  take(LENGTH, as('length'))
   if (found.at === undefined && found.from === undefined)
     take(CLIP, (offset, { clip = '' }) => {
       found.atClip = { name: clip, offset }
     })
-  if (Object.keys(found).length === 0) take(ALONE, at)
+  if (Object.keys(found).length === 0) take(ALONE, as('at'))
   return { found, left, isBare }
 }
 

@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction, listing } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { type importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
@@ -115,12 +115,7 @@ export function layMusic(
 ): { actions: EditorAction[]; trackId: string } {
   const { trackId, actions } = musicTrack(state, track, clips, now(), isReplaced)
   const adding = clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId, clip }))
-  // A project that is read from the disk has its new files among its media already.
-  const isKnown = state.media?.some(({ id }) => id === medium.id)
-  const listing = isKnown
-    ? actionWith('UPDATE_MEDIA', { mediaId: medium.id, updates: medium })
-    : actionWith('ADD_MEDIA', medium)
-  return { trackId, actions: [listing, ...actions, ...adding] }
+  return { trackId, actions: [listing({ media: [], ...state }, medium), ...actions, ...adding] }
 }
 
 /** Both at once, for whoever has the project in hand meanwhile. */

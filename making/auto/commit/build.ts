@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction } from '@/common/editing'
+import { actionWith, type EditorAction, listing } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
 import {
@@ -94,15 +94,8 @@ export function buildAutoCommit(request: CommitRequest) {
   const shots = new Map(allShots(storyboard).map((shot) => [shot.id, shot]))
   const texts = new Map(allLines(storyboard).map((line) => [line.id, line.text]))
   const actions: EditorAction[] = []
-  const known = new Set(baseState.media.map(({ id }) => id))
-  const media = ({ id, ...item }: MediaItem) => {
-    const made = { ...item, source: 'ai-generated' }
-    // A project that is read from the disk has its new files among its media already.
-    const action = known.has(id)
-      ? actionWith('UPDATE_MEDIA', { mediaId: id, updates: made })
-      : actionWith('ADD_MEDIA', { id, ...made })
-    actions.push(action)
-  }
+  const media = (item: MediaItem) =>
+    void actions.push(listing(baseState, { ...item, source: 'ai-generated' }))
 
   // What is seen in a project keeps its size and rate; under a song of their own the film begins with it.
   const seen = baseState.tracks.filter((track) => !holdsSounds(track) && !track.hidden)

@@ -1,4 +1,4 @@
-import { changedAlone, type EditorAction } from '@/common/editing'
+import { changedAlone, type EditorAction, listing } from '@/common/editing'
 import { takenNames } from '@/common/names'
 import { partOf } from '@/common/plan'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
@@ -22,17 +22,8 @@ export interface RunProject extends ProjectPlace {
   done: ProjectWork
 }
 
-/** A project that is read from the disk has its new files among its media already. */
-export function listed({ media }: Pick<EditorState, 'media'>, actions: readonly EditorAction[]) {
-  const known = new Set(media.map(({ id }) => id))
-  return actions.map((action): EditorAction => {
-    if (action.type !== 'ADD_MEDIA') return action
-    const item = action.payload as MediaItem
-    return known.has(item.id)
-      ? { type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: item } }
-      : action
-  })
-}
+export const listed = (film: Pick<EditorState, 'media'>, actions: readonly EditorAction[]) =>
+  actions.map((action) => (action.type === 'ADD_MEDIA' ? listing(film, action.payload as MediaItem) : action))
 
 interface Adding {
   trackId?: string
