@@ -115,6 +115,18 @@ test('a film arrives in the media although its tab was left, and a message says 
   await app.page.waitForSelector('text/ist fertig und liegt in den Medien')
   await openTab('KI-Video')
   await app.page.waitForSelector('video[controls]')
+  // Who speaks in a film isn't cut short.
+  await choose('Wan 2.2 14B + Stimme')
+  for (const [title, name] of [
+    ['Referenz wählen', 'Bild.png'],
+    ['Aufnahme wählen, die im Film gesprochen wird', 'Musik.wav'],
+  ]) {
+    await click(app.page, `button[title="${title}"]`)
+    await click(app.page, `[role=dialog] ::-p-text(${name})`)
+  }
+  await app.page.waitForSelector('button[title="Dauer: 24s"]')
+  await click(app.page, 'button[title="Referenz entfernen"]')
+  await choose('Seedance')
 })
 
 test('a figure of the account speaks a text with a voice of the account, once its key is right', async () => {

@@ -1,3 +1,3 @@
 export { useAiJob } from './job'
 export { addAIResultToTrack } from './place'
-export { clipSourceAddress, typeByName, withFilm } from './source'
+export { clipSourceAddress, typeByName, withFilm, withHeardPart } from './source'

@@ -43,12 +43,8 @@ type Settings = ReturnType<typeof settings.get>
 const choose = (part: Partial<Settings>) => settings.set((before) => ({ ...before, ...part }))
 
 /** Media that go along, by the project, tool and part that they were chosen for. */
-const files = createStore<Readonly<Record<string, GenerationAttachment | null>>>({})
-function useFile({ id: toolId }: GenerationToolSpec, part: string) {
-  const id = [currentProject.get()?.path, toolId, part].join()
-  const file = useStoreSelector(files, (all) => all[id] ?? null)
-  return [file, (next: typeof file) => files.set((all) => ({ ...all, [id]: next }))] as const
-}
+const useFile = ({ id }: GenerationToolSpec, part: string) =>
+  useKept<GenerationAttachment | null>([currentProject.get()?.path, id, part].join(), null)
 
 function Panel({ spec }: { spec: GenerationToolSpec }) {
   const { ratio: own, duration: anyDuration, styleId, models } = useStoreSelector(settings)
@@ -83,8 +79,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   )
   const engine = choice?.engine ?? videoEngineById('gen4.5')!
   const duration = nearestDuration(engine, anyDuration)
-  const isWritten = prompt.trim() !== ''
-  const isReady = spec.promptOptional || isWritten || (spec.id === 'ki-video' && attachment !== null)
+  const isReady = spec.promptOptional || prompt.trim() !== '' || (isFilm && attachment !== null)
   const isAway = isSpeech && voices !== null && !chosen
   const voiceNote = isAway
     ? options.length > 0
@@ -99,13 +94,12 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
     hasEngine &&
     !choice?.isTooLong &&
     (!spec.attach?.required || attachment !== null)
-  const title = prompt.trim() || spec.label
   const hasStart = isFilm && attachment?.type === 'image'
   const canEnd = hasStart && Boolean(choice?.engine?.lastFrame)
   const canSpeak = hasStart && Boolean(choice?.engine?.audioDriven)
 
   const send = () =>
-    void startJob(spec.id, title, {
+    void startJob(spec.id, prompt.trim() || spec.label, {
       ratio,
       duration,
       attachment,
@@ -188,7 +182,10 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
                 title="Aufnahme wählen, die im Film gesprochen wird"
                 type="audio"
                 value={recording}
-                onChange={setRecording}
+                onChange={(next) => {
+                  setRecording(next)
+                  if (next?.seconds) choose({ duration: Math.ceil(next.seconds) })
+                }}
               />
             )}
             <StylePicker value={styleId} disabled={job.running} onChange={(id) => choose({ styleId: id })} />

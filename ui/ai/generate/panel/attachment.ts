@@ -1,14 +1,17 @@
 import { filePathOf } from '@/common/media'
 import type { MediaItem } from '@/common/project'
-import { stretchOfMedium } from '@/common/timeline'
-import { fileOnDisk, type Sendable } from '@/making/world/media'
-import { clipSourceAddress, typeByName } from '@/ui/ai/clipTools'
+import { clipOfMedium, stretchOfMedium } from '@/common/timeline'
+import { fileOnDisk, inPage, type Sendable } from '@/making/world/media'
+import { clipSourceAddress, typeByName, withHeardPart } from '@/ui/ai/clipTools'
 import type { GenerationAttachment } from '../types'
 
 async function fileOf(item: MediaItem): Promise<Sendable> {
   // Films may be of any size.
   if (item.type === 'video' && item.path && globalThis.desktopApi)
     return fileOnDisk(filePathOf(item.path), item.name || 'video.mp4')
+  // Of a long recording, a subclip is one answer.
+  if (item.type === 'audio')
+    return withHeardPart(clipOfMedium(item, 0), item, ({ recording }) => inPage(recording))
   const address = clipSourceAddress(null, item) || item.thumbnail
   if (!address) throw new Error('Dieses Medien-Element hat keine gültige URL. Importiere eine eigene Datei.')
   const response = await fetch(address)
