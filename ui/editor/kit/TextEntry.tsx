@@ -1,3 +1,4 @@
+import type { FocusEvent } from 'react'
 import { useTypedText } from '@/ui/shell/kit'
 
 interface Props {
@@ -6,7 +7,7 @@ interface Props {
   title?: string
   /** Gets what differs from the former text. */
   onCommit(text: string): void
-  onClose(): void
+  onClose(left: FocusEvent): void
   className: string
 }
 
@@ -27,7 +28,7 @@ export function TextEntry({ initial, label, title, onCommit, onClose, className 
       }}
       onBlur={(event) => {
         field.onBlur(event)
-        if (document.activeElement !== event.target) onClose()
+        if (document.activeElement !== event.target) onClose(event)
       }}
       className={`rounded border border-accent bg-surface outline-none ${className}`}
     />

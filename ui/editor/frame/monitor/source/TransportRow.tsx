@@ -39,11 +39,11 @@ function SourceTime({ transport }: { transport: SourceTransport }) {
         initial={text}
         label="Zeit im Medium"
         onCommit={(entered) => transport.seek(parseTimeInput(entered, transport.fps) ?? Number.NaN)}
-        onClose={() => {
-          const monitor = document.activeElement?.closest<HTMLElement>('[data-shortcut-scope]')
+        onClose={({ target, relatedTarget }) => {
+          const monitor = target.closest<HTMLElement>('[data-shortcut-scope]')
           flushSync(() => setEditing(false))
-          // The next keys are meant for this monitor, unless somebody clicked elsewhere.
-          monitor?.focus({ preventScroll: true })
+          // The next keys are meant for this monitor, unless somebody went on to something else.
+          if (!relatedTarget) monitor?.focus({ preventScroll: true })
         }}
         className={`h-6 w-24 px-1 ${shared}`}
       />
