@@ -15,7 +15,7 @@ export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }
   const { busy, run } = useTask()
   return (
     <form
-      className="flex items-center gap-1.5"
+      className="flex min-w-0 items-center gap-1.5"
       onSubmit={(event) => {
         event.preventDefault()
         if (name && !busy) void run(() => onSubmit(name))
@@ -33,7 +33,7 @@ export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }
         value={text}
         onChange={setText}
         size="xs"
-        className="w-56"
+        className="w-56 min-w-0"
       />
       <Button type="submit" disabled={!name}>
         OK
