@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { counted } from '@/common/basics'
-import type { ListedProjectFolder } from '@/common/project'
+import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { AutoBrief } from '@/making/auto'
 import { InlineNameForm, useProjectFolders } from '@/ui/projects'
@@ -12,12 +12,7 @@ const NEW = '+'
 const HINT =
   'Ein Ordner hält alle Folgen einer Serie (oder Videos im selben Stil) zusammen. Mit Ordner liest das Video vorher dessen Projekt-Details — Figuren, Welt, Zeit, Sprache, Kamera, was bisher geschah — und schreibt sie danach fort.'
 
-const chosen = ({
-  id,
-  name,
-  path,
-  kind = 'series',
-}: Omit<ListedProjectFolder, 'projectCount' | 'hasDetails'>): Partial<AutoBrief> => ({
+const chosen = ({ id, name, path, kind = 'series' }: ProjectFolderRecord): Partial<AutoBrief> => ({
   projectFolder: { id, name, path, kind },
 })
 

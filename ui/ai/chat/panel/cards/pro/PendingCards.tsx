@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { clock } from '@/common/time'
 import type { MessageOf } from '@/making/chat/messages'
 import { Icon, ProgressBar, useSecondTicker } from '@/ui/shell/kit'
@@ -13,12 +12,6 @@ interface PendingProps {
   line: string
 }
 
-const Badge = ({ children }: { children: ReactNode }) => (
-  <span className="shrink-0 rounded-full bg-text/8 px-2 py-px font-mono text-[11px] text-muted tabular-nums">
-    {children}
-  </span>
-)
-
 const Pending = ({ title, time, badge, percent, line }: PendingProps) => (
   <section
     aria-label={title}
@@ -28,7 +21,9 @@ const Pending = ({ title, time, badge, percent, line }: PendingProps) => (
       <Icon name="progress_activity" className="animate-spin text-accent" />
       <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">{title}</h3>
       {time && <span className="font-mono text-muted text-xs tabular-nums">{time}</span>}
-      <Badge>{badge}</Badge>
+      <span className="shrink-0 rounded-full bg-text/8 px-2 py-px font-mono text-[11px] text-muted tabular-nums">
+        {badge}
+      </span>
     </header>
     {percent !== null && <ProgressBar value={percent / 100} label={title} />}
     {line && (
