@@ -57,7 +57,9 @@ export function partOf(
 ): RunPart | null {
   if (clip.runPart) return clip.runPart
   if (clip.isEnding) return 'ending'
-  if (clip.type === 'text') return clip.captionData || /untertitel/i.test(track.name) ? 'caption' : null
+  if (clip.type === 'text' && (clip.captionData || /untertitel/i.test(track.name))) return 'caption'
+  // Words of a graphic that a plan has drawn.
+  if (clip.type === 'text') return clip.planName === undefined ? null : 'insert'
   if (clip.type === 'audio') {
     if (clip.sfxId || medium?.source === 'sfx' || isSfxTrack(track)) return 'sound'
     if (clip.props?.isSpeech || medium?.source === 'narration') return 'voice'

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { scriptedTransport } from '@/common/models/testing'
-import type { PlanGraphic } from '@/common/plan'
+import { lowerPlan, type PlanGraphic } from '@/common/plan'
+import { marked } from '../../plan/project'
 import type { OutsideSlot } from '../../plan/ready'
 import { graphicAssets } from '.'
 import { drawingOf, mergeGraphicSlots } from './line'
@@ -99,6 +100,18 @@ test('a graphic that a later plan draws anew takes the place of the old one, and
   ])
   // It was moved into a corner, and stays there.
   expect(left.find(({ type }) => type === 'graphic')?.props).toMatchObject({ scale: 30, posX: 600 })
+})
+
+test('a graphic that was drawn as clips makes room for the next one, and goes as a whole', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { drawGraphics } = graphicAssets({ transport: drawing(/empty 1920x1080 px canvas/, [GROUND]) })
+  async function drawnOn(state: typeof film) {
+    const { actionsFor } = await drawGraphics(wish({ state }))
+    return run(state, ...marked(actionsFor(state, state, [price]), 'r', state))
+  }
+  const first = await drawnOn(film)
+  expect(titlesOf(await drawnOn(first))).toEqual(titlesOf(first))
+  expect(titlesOf(run(first, ...lowerPlan(first, 'Grafik [Preis]: aus').actions))).toEqual(titlesOf(film))
 })
 
 test('a ready script has the pictures of the film, and what it lacks is told', async () => {

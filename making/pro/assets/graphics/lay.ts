@@ -104,12 +104,12 @@ export function documentActions(
 }
 
 /** Keeps a drawn clip within its time; one that lasted to the end of the drawing lasts to the end of its time. */
-function fitted(clip: TimelineClip, { atS, seconds }: GrafikLine, drawnEnd: number): TimelineClip {
+function fitted(clip: TimelineClip, { name, atS, seconds }: GrafikLine, drawnEnd: number): TimelineClip {
   const end = atS + seconds
   const start = clamp(clip.start, atS, end - SHORTEST_S)
   const isEarly = clip.duration > 0 && clipEnd(clip) < drawnEnd - NEAR_END_S
   const to = isEarly ? Math.min(clipEnd(clip), end) : end
-  return { ...clip, start, duration: thousandths(Math.max(SHORTEST_S, to - start)) }
+  return { ...clip, planName: name, start, duration: thousandths(Math.max(SHORTEST_S, to - start)) }
 }
 
 export function clipActions(state: EditorState, line: GrafikLine, drawn: EditorState): EditorAction[] {
