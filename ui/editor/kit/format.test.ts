@@ -498,23 +498,25 @@ test('a small picture that is turned in an upright film stands there as before a
   expect(findClip(getState().tracks, 'c')!.clip.props).toMatchObject({ posX: 337.5, scale: 50 })
 })
 
-test.each<ClipProps>([{}, { posX: 300 }, { scale: 120 }])(
-  'a wide film that fills an upright frame with %j is seen whole again in its own',
-  (chosen) => {
-    const media = [{ id: 'm', name: 'm', type: 'video' as const, ...wide }]
-    const clip = { id: 'c', type: 'video' as const, mediaId: 'm', start: 0, duration: 5 }
-    const film = { ...emptyTrack({ id: 'v', name: 'Film', type: 'video' }), clips: [clip] }
-    const { apply, getState } = createEditorHistory(project([film], { media }))
-    takeFormat({ apply, getState }, upright)
-    const props = { fitMode: 'cover', ...chosen } as const
-    apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props } }])
-    takeFormat({ apply, getState }, wide)
-    expect(transformToClipRect(findClip(getState().tracks, 'c')!.clip, media[0], wide)).toMatchObject({
-      x: 0,
-      w: 100,
-    })
-  },
-)
+test.each<ClipProps>([
+  { fitMode: 'cover' },
+  { fitMode: 'cover', posX: 300 },
+  { fitMode: 'cover', scale: 120 },
+  { posY: -400 },
+])('a wide film that lies with %j in an upright frame is seen whole again in its own', (props) => {
+  const media = [{ id: 'm', name: 'm', type: 'video' as const, ...wide }]
+  const clip = { id: 'c', type: 'video' as const, mediaId: 'm', start: 0, duration: 5 }
+  const film = { ...emptyTrack({ id: 'v', name: 'Film', type: 'video' }), clips: [clip] }
+  const { apply, getState } = createEditorHistory(project([film], { media }))
+  takeFormat({ apply, getState }, upright)
+  apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props } }])
+  takeFormat({ apply, getState }, wide)
+  expect(transformToClipRect(findClip(getState().tracks, 'c')!.clip, media[0], wide)).toMatchObject({
+    x: 0,
+    y: 0,
+    w: 100,
+  })
+})
 
 test.each(['clip', 'track'])('a title comes along also when its %s is locked', (what) => {
   const history = createEditorHistory()

@@ -90,7 +90,7 @@ const withLaid = (clip: TimelineClip, { props, keyframes }: Laid): TimelineClip 
 
 /**
  * A picture or title in another format: as somebody has laid it there, or as `lay` has it come from where somebody did so last.
- * One that was whole there follows what was chosen since, but for "Ausfüllen": that is meant for the frame that had bars.
+ * One that was whole there follows what was chosen since, but for "Ausfüllen" and places: these are meant for the frame that had bars.
  */
 export function pictureInFormat(
   old: TimelineClip,
@@ -111,8 +111,9 @@ export function pictureInFormat(
     ? known.map((look) => (isHere(look) ? here : look))
     : [here, ...known.filter((look) => !isHere(look))]
   const latest = looks[0]!
-  const isFilling = latest.fit || latest.props.fitMode === 'cover'
-  const own = looks.find(({ frame, fit }) => isSameShape(frame, to) && (isFilling || fit !== 'contain'))
+  const { fitMode, scale, posX, posY } = { ...latest.props, ...latest.keyframes }
+  const isOnlyThere = latest.fit || fitMode === 'cover' || (!scale && (posX || posY))
+  const own = looks.find(({ frame, fit }) => isSameShape(frame, to) && (isOnlyThere || fit !== 'contain'))
   const then = withLook(clip, medium, own ?? latest, own || latest.fit ? to : latest.frame, measure)
   const laid = own || latest.fit ? null : lay(then, latest.frame)
   const there = laid ? withLaid(then, laid) : then
