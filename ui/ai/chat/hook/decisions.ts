@@ -69,13 +69,8 @@ export async function decideBlocked(
   if (action === 'dismiss') return decide('dismissed')
   const fail = (message: string) => {
     decide('failed')
-    chat.say(chatId, {
-      id: newMessageId(),
-      role: 'pro_error',
-      step: 'autovideo',
-      message,
-      createdAt: Date.now(),
-    })
+    const now = { id: newMessageId(), createdAt: Date.now() }
+    chat.say(chatId, { ...now, role: 'pro_error', step: 'autovideo', message })
   }
   if (runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY }, chatId)
   // A server takes its time, and people look at another chat meanwhile.

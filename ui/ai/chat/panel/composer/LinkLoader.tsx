@@ -41,9 +41,8 @@ const LinkRow = ({ item, onBack, onAnyway, onStop }: LinkRowProps) => (
   </li>
 )
 
-export function LinkLoader(props: { chatId: string; onDownload: Download }) {
+export function LinkLoader({ chatId, onDownload }: { chatId: string; onDownload: Download }) {
   const [isOpen, setOpen] = useState(false)
-  const { chatId, onDownload } = props
   const [text, setText] = useKept(`${chatId} links`, '')
   const links = { ...useChatLinks(chatId), ...linksOf(chatId, onDownload) }
   const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220, align: 'left' })

@@ -45,9 +45,8 @@ function Clip({ item, onView }: Pick<ReviewItemCardProps, 'item' | 'onView'>) {
   const { id, video, times = [] } = item
   const address = addressOf(video)
   const play = (seconds: number) => {
-    if (!player.current) return
-    player.current.currentTime = seconds
-    void player.current.play()
+    player.current!.currentTime = seconds
+    void player.current!.play()
   }
   return (
     <>
