@@ -132,11 +132,8 @@ export function silence(project: OpenProject, film: TimelineClip, sounds: Timeli
     const state = project.state()
     const lane = findClip(state.tracks, sound.id)?.track.id
     const isOwn = sound.type === 'video' || isOfOnePicture(state, sound)
-    const pieces = () =>
-      project
-        .state()
-        .tracks.flatMap(({ id, clips }) => (id === lane ? clips : []))
-        .filter(({ mediaId }) => mediaId === sound.mediaId)
+    const besideNow = () => project.state().tracks.find(({ id }) => id === lane)?.clips ?? []
+    const pieces = () => besideNow().filter(({ mediaId }) => mediaId === sound.mediaId)
     for (const splitTime of isOwn ? [] : [film.start, clipEnd(film)]) {
       const crossing = pieces().find((clip) => clip.start < splitTime && clipEnd(clip) > splitTime)
       if (crossing) project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: crossing.id, splitTime } }])
@@ -176,7 +173,8 @@ export function fadeLike(project: OpenProject, sound: TimelineClip, old: Timelin
 
 /** Takes what was placed for a clip before off its stretch of the timeline: two voices would say the same. */
 export function liftEarlier(project: OpenProject, film: TimelineClip, media: string[]) {
-  const actions = project.state().tracks.flatMap(({ id, type, clips }) =>
+  const { tracks, selectedClipIds } = project.state()
+  const actions = tracks.flatMap(({ id, type, clips }) =>
     clips.flatMap((clip): EditorAction[] => {
       const inTime = Math.max(clip.start, film.start)
       const outTime = Math.min(clipEnd(clip), clipEnd(film))
@@ -185,5 +183,9 @@ export function liftEarlier(project: OpenProject, film: TimelineClip, media: str
         : []
     }),
   )
-  if (actions.length > 0) project.apply(actions)
+  if (actions.length === 0) return
+  project.apply(actions)
+  // Who works at the clip goes on there.
+  const stay = selectedClipIds.filter((id) => findClip(project.state().tracks, id))
+  project.apply([{ type: 'SELECT_CLIPS', payload: stay }])
 }

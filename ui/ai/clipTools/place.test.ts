@@ -399,8 +399,10 @@ describe('a talk that gets another language', () => {
     placeResult(project, talk, { at: 0, mediaId: 'en' }, spoken)
     cutOutSentence()
     const sentence = clips().find(({ type, start }) => type === 'video' && start === 30)!
+    project.apply([{ type: 'SELECT_CLIP', payload: sentence.id }])
     placeResult(project, sentence, { at: 0, mediaId: 'en2', earlier: ['en'], begins: 20 }, spoken)
     expect([29, 35, 41].map(heardAt)).toEqual([['en 24'], ['en2 10'], ['en 36']])
+    expect(project.state().selectedClipId).toBe(sentence.id)
   })
 
   it.each([

@@ -239,9 +239,7 @@ function playMade(
   const replace = [...needed(state, clip, item, marker.effect), ...played]
   if (!isSpokenAnew) {
     const props = { ...FILLING, rotation: numberOr(clip.props?.rotation) - 90 * quarterTurns(clip.props) }
-    const filling: EditorAction[] = isFilling
-      ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } }]
-      : []
+    const filling = isFilling ? [actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props })] : []
     project.apply([...replace, ...filling])
     return clip.start
   }
