@@ -1,5 +1,5 @@
 import { isSilenced, isTrackSolo } from '@/common/audio'
-import { blackStretches, endOfPictures } from '@/common/editing'
+import { blackStretches, endOfPictures, gapsBetween } from '@/common/editing'
 import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
 import type { Box } from './box'
 import { seconds } from './look'
@@ -29,18 +29,12 @@ function halfEmpty({ tracks }: EditorState): [from: number, to: number] | null {
   for (const clip of pictures) {
     const { w = 100, h = 100 } = (clip.props?.clipRect ?? {}) as Partial<Box>
     if (clip.planName === undefined || (w >= 100 && h >= 100)) continue
+    const end = clipEnd(clip)
     const others = pictures.filter((other) => other !== clip)
-    const isAlone = (time: number) => !others.some((other) => other.start <= time && clipEnd(other) > time)
-    if (isAlone(clip.start + SEEN_S))
-      return [
-        clip.start,
-        Math.min(clipEnd(clip), ...others.map(({ start }) => start).filter((start) => start > clip.start)),
-      ]
-    if (isAlone(clipEnd(clip) - SEEN_S))
-      return [
-        Math.max(clip.start, ...others.map(clipEnd).filter((end) => end < clipEnd(clip))),
-        clipEnd(clip),
-      ]
+    const alone = gapsBetween([...others, { ...clip, start: end }])
+      .map((gap): [number, number] => [Math.max(gap.start, clip.start), Math.min(gap.end, end)])
+      .find(([from, to]) => to - from > SEEN_S)
+    if (alone) return alone
   }
   return null
 }

@@ -610,3 +610,25 @@ test('two songs at once are told of, unless one of them is silent', () => {
     faultsOf(project([track('v', [clip('shot', 0, 9)]), song('a'), song('b', audio)]))
   expect([{}, { muted: true }, { clipGain: 0 }].map((audio) => toldWith(audio).length)).toEqual([1, 0, 0])
 })
+
+test.each([
+  [[[4, 5]], 'von 0 bis 4 s'],
+  [[[0, 5]], 'von 5 bis 9 s'],
+  [
+    [
+      [0, 3],
+      [6, 3],
+    ],
+    'von 3 bis 6 s',
+  ],
+  [[[0, 9]], null],
+])(
+  'a talk in half of the frame, with pictures beside it at %j, is told of where it is alone',
+  (beside, told) => {
+    const talk = clip('talk', 0, 9, { planName: 'Talk', props: { clipRect: { x: 0, y: 50, w: 100, h: 50 } } })
+    const pictures = beside.map(([start = 0, length = 0], at) => clip(`p${at}`, start, length))
+    expect(faultsOf(project([track('i', pictures), track('v', [talk])]))).toEqual(
+      told ? [`${told} ist ein Teil des Bildes schwarz`] : [],
+    )
+  },
+)
