@@ -11,6 +11,7 @@ import { openEditor } from '@/making/world/projects/testing'
 import { startRunForPrompt } from './startRun'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+vi.mock('@/ui/ai/backends', () => ({ gatewayBaseUrl: () => 'http://gateway' }))
 
 const orders = vi.hoisted((): object[] => [])
 vi.mock('@/making/chat/turns', async (original) => ({
@@ -122,6 +123,15 @@ test.each([
   expect(await startRunForPrompt({ prompt: 'Wale', fromChatId: 'aichat_1_abc' }, place)).toEqual(result)
   expect(place.notifyError).toHaveBeenCalledTimes(1)
   expect(place.registry.startRun).not.toHaveBeenCalled()
+})
+
+test('a cut whose video is gone by now leaves no empty project', async () => {
+  const place = surroundings()
+  const attachments = [{ slot: 'target' as const, fileName: 'Strand.mp4', sourcePath: '/weg/Strand.mp4' }]
+  const request = { prompt: 'Kürzer', mode: 'pro' as const, attachments, fromChatId: 'aichat_1_abc' }
+  const error = expect.stringContaining('„Strand.mp4“ liegt nicht mehr')
+  expect(await startRunForPrompt(request, place)).toEqual({ ok: false, error })
+  expect(place.create).not.toHaveBeenCalled()
 })
 
 test('another film for the project of its chat has the shape of the one that is there', async () => {

@@ -2,6 +2,7 @@ import { isRecord, messageOf } from '@/common/basics'
 import { engineFps } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
 import {
+  fileAt,
   type NewProjectRun,
   type ProAttachments,
   requestOpenChatTab,
@@ -14,6 +15,7 @@ import { loadChatList, projectChatId, projectIdFromChatId, upsertChatMessages } 
 import { WithoutModel } from '@/making/model'
 import { type RunRegistry, runRegistry } from '@/making/runs'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
+import { missingVideo } from '../commands'
 import { filmOf, type HandoffOptions, type HandoffResult, notice, startProRun } from '../hook'
 import { createProjectFromPrompt } from './createProject'
 
@@ -154,6 +156,9 @@ export async function startRunForPrompt(
   }
   let project: Awaited<ReturnType<typeof create>>
   try {
+    // Without its videos an empty project would be all that comes of it.
+    for (const { sourcePath, fileName } of (isPro && attachments) || [])
+      if (sourcePath && !(await fileAt(sourcePath))) return refuse(missingVideo(fileName))
     project = await create(prompt, name, {
       projectType,
       mode: isPro && attachments ? 'pro' : film ? 'auto' : 'standard',
