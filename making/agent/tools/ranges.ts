@@ -93,7 +93,7 @@ const rangeTool = (type: 'LIFT_RANGE' | 'EXTRACT_RANGE', description: string): A
     const stuck = closesGap && left.find((clip) => film?.includes(clip))
     if (stuck)
       refuse(
-        `clip ${stuck.id} of the film is locked and would stay where it is, but not its captions — the user unlocks it first, or lift_range leaves the gap`,
+        `clip ${stuck.id} of the film is locked and stays, but not its captions: the user unlocks it first`,
       )
     const cut = touched.filter((clip) => !held.has(clip.id) && isWithin(clip))
     if (cut.length === 0) refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)

@@ -2,7 +2,9 @@ import { isNumber } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { type EditorAction, isVoice, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
 import { clipEnd, type EditorState, leadsFilm, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import { areTogether } from '../shapes/ground'
 import type { AgentTool } from '../types'
+import { named } from './along'
 import { listed, mediumNamed, refuse, timeInFile, withWarnings } from './input'
 import { isAround, takesAround } from './takes'
 
@@ -44,21 +46,6 @@ function withoutOldSounds(
       }),
   )
 }
-
-/** The sounds of films that lie where another sound is to go. */
-function soundsOfPictures({ tracks, linkedPairs }: EditorState, { start, duration, targets }: Placed) {
-  const linked = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
-  const clips = tracks.find(({ id }) => id === targets.audio)?.clips ?? []
-  return clips
-    .filter((clip) => linked.has(clip.id) && clip.start < start + duration && clipEnd(clip) > start)
-    .map(({ id }) => id)
-}
-
-/** The sounds in the midst of which another one would be put. */
-const soundsAround = ({ tracks }: EditorState, { start, targets }: Placed): string[] =>
-  (tracks.find(({ id }) => id === targets.audio)?.clips ?? [])
-    .filter((clip) => isAround(clip, start))
-    .map(({ id }) => id)
 
 export const insertFromSource: AgentTool = {
   name: 'insert_from_source',
@@ -110,17 +97,19 @@ export const insertFromSource: AgentTool = {
       refuse(
         'nothing can be placed: no unlocked target track for this media (a video track for pictures, a patched audio track for sound) or an empty range',
       )
-    const lost = mode === 'overwrite' && item.type === 'audio' ? soundsOfPictures(state, placed) : []
+    const { video, audio } = placed.targets
+    const there = (item.type === 'audio' && state.tracks.find(({ id }) => id === audio)?.clips) || []
+    const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
+    const lost = there.filter((clip) => mode === 'overwrite' && led.has(clip.id) && areTogether(clip, placed))
     if (lost.length > 0)
       refuse(
-        `that would delete the film's own sound there (${listed(lost)}) — put music or a voice beside it with add_clip; to hear it alone, also set muted of those clips`,
+        `that would delete the film's own sound there (${named(lost)}) — put music or a voice beside it with add_clip; to hear it alone, also set muted of those clips`,
       )
-    const parted = mode === 'insert' && item.type === 'audio' ? soundsAround(state, placed) : []
+    const parted = there.filter((clip) => mode === 'insert' && isAround(clip, placed.start))
     if (parted.length > 0)
       refuse(
-        `that would interrupt ${listed(parted)} for as long as it lasts — let it sound at the same time with add_clip`,
+        `that would interrupt ${named(parted)} for as long as it lasts — let it sound at the same time with add_clip`,
       )
-    const { video, audio } = placed.targets
     const isOnNew = audio === NEW_SOUND_TRACK
     if (isOnNew) notes.push('no sound track has room there — a new one is made for it')
     const actions: EditorAction[] = [
