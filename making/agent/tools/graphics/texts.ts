@@ -2,20 +2,15 @@ import type { OpenProject } from '@/common/editing'
 import { canvasOf } from '@/common/project'
 import { buildTextClipAnimation, COUNT_EASINGS } from '../../texts'
 import type { AgentTool, ToolInput } from '../../types'
-import { clipNamed, refuse, withWarnings } from '../input'
+import { clipNamed } from '../input'
 import { number, numbers, string, textSteps } from './schema'
+import { editClips } from './shapes'
 
 function animate(project: OpenProject, id: string, request: ToolInput) {
   const state = project.state()
   const { clip } = clipNamed(state, id)
-  const { actions, errors, summary } = buildTextClipAnimation(
-    clip,
-    { clipId: id, ...request },
-    canvasOf(state),
-  )
-  if (actions.length === 0) refuse(errors.join(' '))
-  project.apply(actions)
-  return { clipId: id, ...summary, ...withWarnings(errors) }
+  const { summary, ...made } = buildTextClipAnimation(clip, { clipId: id, ...request }, canvasOf(state))
+  return editClips(project, made, { clipId: id, ...summary })
 }
 
 const preset = (description: string, ...more: string[]) =>
