@@ -288,6 +288,12 @@ export function groupedBy<Key, Item>(items: Iterable<Item>, keyOf: (item: Item) 
   return groups
 }
 
+/** What a list has most often; of several, the first. */
+export function mostOf<Value>(values: readonly Value[]): Value | undefined {
+  const alike = [...groupedBy(values, (value) => JSON.stringify(value)).values()]
+  return alike.toSorted((a, b) => b.length - a.length)[0]?.[0]
+}
+
 /** Keeps what was used last, up to a number of entries. */
 export class Lru<Value> {
   private readonly entries = new Map<string, Value>()

@@ -1,3 +1,4 @@
+import { mostOf } from '@/common/basics'
 import { actionWith, type EditorAction, listing } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
@@ -43,14 +44,11 @@ const engineOf = ({ engineId }: ShotAsset, storyboard: Storyboard): VideoEngine 
 
 /** The rate that most clips have; smoothed ones have twice that of their engine. */
 export function commitFrameRate(storyboard: Storyboard, { shots }: Pick<AutoAssets, 'shots'>): number {
-  const counts = new Map<number, number>()
-  for (const asset of Object.values(shots)) {
+  const rates = Object.values(shots).flatMap((asset) => {
     const fps = asset.kind === 'image' ? 0 : (engineOf(asset, storyboard)?.fps ?? 0)
-    const rate = fps * (asset.raw ? 2 : 1)
-    if (rate > 0) counts.set(rate, (counts.get(rate) ?? 0) + 1)
-  }
-  const [best] = [...counts].sort(([rateA, a], [rateB, b]) => b - a || rateB - rateA)
-  return best?.[0] ?? engineFps(storyboard.brief.engineId)
+    return fps > 0 ? fps * (asset.raw ? 2 : 1) : []
+  })
+  return mostOf(rates.toSorted((a, b) => b - a)) ?? engineFps(storyboard.brief.engineId)
 }
 
 /** Lines that are heard in the clip that shows their speaker. */

@@ -1,4 +1,4 @@
-import { filterValues, inCapitals } from '@/common/basics'
+import { filterValues, inCapitals, mostOf } from '@/common/basics'
 import type { ResponsiveAnchor } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
 import { type ClipProps, canvasOf, type EditorState, type TimelineClip } from '@/common/project'
@@ -18,16 +18,6 @@ const OWN = ['text', 'responsive', 'wordTimes', 'wordAnim', 'wordActive', 'wordS
 /** How wide the box is in which lines begin below each other, in pixels of the frame. */
 const leftBoxOf = ({ textAlign, textBoxWidth }: ClipProps) =>
   textAlign === 'left' ? textBoxWidth : undefined
-
-/** The value that most captions have. */
-function usual<Value>(values: readonly Value[]): Value | undefined {
-  const counts = new Map<string, { value: Value; count: number }>()
-  for (const value of values) {
-    const known = counts.get(JSON.stringify(value)) ?? { value, count: 0 }
-    counts.set(JSON.stringify(value), { value, count: known.count + 1 })
-  }
-  return [...counts.values()].toSorted((a, b) => b.count - a.count)[0]?.value
-}
 
 /** A colour that only one caption in ten has was given it by hand. */
 const LEAST_SHARE = 0.1
@@ -60,17 +50,17 @@ export function earlierCaptions(film: EditorState): CaptionRequest | null {
   const isByWords = counts.filter((one) => one.includes(words)).length * 2 >= counts.length
   const longest = Math.max(...texts.flatMap((text) => text.split('\n').map(({ length }) => length)))
   const colours = coloursOf(clips)
-  const active = usual(props.map(({ wordActive }) => wordActive as WordActive | undefined))
+  const active = mostOf(props.map(({ wordActive }) => wordActive as WordActive | undefined))
   const keys = props.flatMap(({ wordStyles }) => (wordStyles ? [wordStyles as WordRange[]] : []))
   const key = keys[0]?.find(({ scale }) => scale === undefined)
-  const look = usual(
+  const look = mostOf(
     props.map((one): ClipProps => {
       const own: readonly string[] = leftBoxOf(one) ? [...OWN, 'textAlign', 'textBoxWidth'] : OWN
       const { color, ...same } = filterValues(one, (_, name) => !own.includes(name))
       return colours.length > 1 ? same : { ...same, color: color as string | undefined }
     }),
   )
-  const box = Number(usual(props.map(leftBoxOf)))
+  const box = Number(mostOf(props.map(leftBoxOf)))
   return {
     words_per_line: words,
     ...(box > 0 && { align_left_pct: 50 * (1 - box / canvasOf(film).width) }),
@@ -89,7 +79,7 @@ export function earlierCaptions(film: EditorState): CaptionRequest | null {
     ...(key?.color && { key_word_color: key.color }),
     ...(key?.bg && { key_word_box: key.bg }),
     ...(key && { key_words_per_cue: Math.max(...keys.map(({ length }) => length)) }),
-    word_anim: usual(props.map(({ wordAnim }) => wordAnim as Record<string, unknown> | undefined)),
-    earlier: { look, place: usual(props.map(({ responsive }) => responsive as ResponsiveAnchor)) },
+    word_anim: mostOf(props.map(({ wordAnim }) => wordAnim as Record<string, unknown> | undefined)),
+    earlier: { look, place: mostOf(props.map(({ responsive }) => responsive as ResponsiveAnchor)) },
   }
 }

@@ -1,3 +1,4 @@
+import { mostOf } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
   aspectRatioOf,
@@ -12,11 +13,6 @@ import {
 /** Slower and faster ones are time lapses and slow motion. */
 const USUAL_FPS = { from: 23, to: 61 }
 const SHAPES = new Set(['16:9', '9:16', '1:1', '4:5', '4:3', '3:4'])
-
-function mostOf<Value>(values: readonly Value[]): Value | undefined {
-  const count = (value: Value) => values.filter((other) => other === value).length
-  return values.toSorted((a, b) => count(b) - count(a))[0]
-}
 
 /**
  * An empty film gets the rate and shape of its videos, unless somebody has chosen others; the plan may wish for another

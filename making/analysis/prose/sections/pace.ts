@@ -1,5 +1,5 @@
 import type { AnalysedShot } from '@/common/analysis'
-import { extentOf, mean, median } from '@/common/basics'
+import { extentOf, groupedBy, mean, median } from '@/common/basics'
 import { cleanCaption, firstSentence, lowerInitial } from '../../measures/captions'
 import { lumaOfLightness, warmthWords } from '../../measures/colours'
 import { shotRows } from '../../measures/shots'
@@ -23,11 +23,9 @@ function oneTake({ flow, media }: ProseInputs['motion']): string {
 }
 
 function camerasIn(words: readonly string[]): string {
-  const counts = new Map<string, number>()
-  for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1)
-  return [...counts]
-    .sort(([, a], [, b]) => b - a)
-    .map(([word, times]) => `${word} (${times})`)
+  return [...groupedBy(words, (word) => word)]
+    .sort(([, a], [, b]) => b.length - a.length)
+    .map(([word, { length }]) => `${word} (${length})`)
     .join(', ')
 }
 
