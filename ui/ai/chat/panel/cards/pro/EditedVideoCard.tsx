@@ -20,15 +20,8 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
   const { message, onOpenProject, onRetryRender, onStopRender } = props
   const [isLarge, setLarge] = useState(false)
   const [isPosting, setPosting] = useState(false)
-  const {
-    localProject,
-    projectMissing = false,
-    isProcessing = false,
-    outputPath,
-    downloadName,
-    isCut = true,
-  } = message
-  const { statusText, droppedClips = [], engineNotice, summary } = message
+  const { localProject, projectMissing = false, isProcessing = false, outputPath, isCut = true } = message
+  const { downloadName, statusText, droppedClips = [], engineNotice, summary } = message
   const styleRef = styleRefOf(message)
   const style = useSaveStyle(styleRef)
   const project = localProject?.path || message.projectId || null
