@@ -25,11 +25,7 @@ import {
 } from './schema'
 
 /** In a film shapes are clips; what was refused is told beside what was done. */
-export function editClips(
-  project: OpenProject,
-  { actions, errors }: ShapeActions,
-  fields: Record<string, unknown>,
-) {
+export function editClips(project: OpenProject, { actions, errors }: ShapeActions, fields: object) {
   if (actions.length === 0) refuse(errors.join(' ') || 'no shapes given')
   project.apply(actions)
   return { ...fields, ...withWarnings(errors) }
