@@ -92,7 +92,7 @@ export function transitionAgain(draft: Draft, clip: TimelineClip): EditorAction[
 }
 
 /** A film fades in and out with its new first and last picture; after a new cut, where somebody has had it do that. */
-export function fadesAgain({ before, state, hasHardCuts, isNewCut }: Draft): Effect {
+export function fadesAgain({ before, state, isNewCut }: Draft): EditorAction[] {
   const [old = [], now = []] = [before, state].map((film) => inTimeOrder([...mainClips(film)]))
   const fadeAgain = (at: number, side: 'transitionIn' | 'transitionOut', named: 'clipBId' | 'clipAId') => {
     const [was, is] = [old.at(at), now.at(at)]
@@ -103,10 +103,7 @@ export function fadesAgain({ before, state, hasHardCuts, isNewCut }: Draft): Eff
       actionWith('ADD_TRANSITION', { [named]: is.id, transition }),
     ]
   }
-  if (hasHardCuts) return {}
-  return {
-    actions: [...fadeAgain(0, 'transitionIn', 'clipBId'), ...fadeAgain(-1, 'transitionOut', 'clipAId')],
-  }
+  return [...fadeAgain(0, 'transitionIn', 'clipBId'), ...fadeAgain(-1, 'transitionOut', 'clipAId')]
 }
 
 /** What is heard with the shots and transitions that are there again. */

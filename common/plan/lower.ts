@@ -282,7 +282,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   for (const { kind, names, raw } of refused)
     if (kind === 'Übergang' && names[0]) draft.take({ actions: withoutTransitions(draft, names) }, raw)
 
-  draft.take(fadesAgain(draft), '')
+  if (!draft.hasHardCuts) draft.take({ actions: fadesAgain(draft) }, '')
   draft.take(noisesAgain(draft), '')
   draft.take(recordersAgain(draft), '')
 

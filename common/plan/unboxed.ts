@@ -50,7 +50,5 @@ export function unboxed(draft: Draft, before: EditorState): Effect {
   const alone = draft.placed.filter(
     ({ clip, track }) => boxOf(clip) && !track.locked && !clip.locked && isAlone(clip),
   )
-  return {
-    actions: alone.flatMap(({ clip }) => intoBox(draft.state, clip, WHOLE)),
-  }
+  return { actions: alone.flatMap(({ clip }) => intoBox(draft.state, clip, WHOLE)) }
 }
