@@ -89,12 +89,9 @@ const rangeTool = (type: 'LIFT_RANGE' | 'EXTRACT_RANGE', description: string): A
     const touched = meant.flatMap(({ clips }) => clips.filter((clip) => clipEnd(clip) > inTime))
     const isWithin = (clip: TimelineClip) => clip.start < outTime
     const left = touched.filter((clip) => held.has(clip.id) && (closesGap || isWithin(clip)))
-    const film = meant.find(leadsFilm)?.clips
-    const stuck = closesGap && left.find((clip) => film?.includes(clip))
+    const stuck = closesGap && meant.find(leadsFilm)?.clips.find((clip) => left.includes(clip))
     if (stuck)
-      refuse(
-        `clip ${stuck.id} of the film is locked and stays, but not its captions: the user unlocks it first`,
-      )
+      refuse(`clip ${stuck.id} of the film is locked and stays, not its captions: the user unlocks it first`)
     const cut = touched.filter((clip) => !held.has(clip.id) && isWithin(clip))
     if (cut.length === 0) refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
     const trackIds = keep.size > 0 ? meant.map(({ id }) => id) : undefined

@@ -10,10 +10,9 @@ export function graphicContext(project: OpenProject, layerId?: unknown) {
   const state = project.state()
   const doc = asGraphicDocument(state.graphicDocument)
   if (!doc) return null
-  const { activeCompId: active } = doc.settings
-  const shown =
-    (findComp(doc, active) ? active : doc.items[0]?.id) ?? refuse('the graphic has no composition')
-  const compId = [shown, ...doc.items.map(({ id }) => id)].find((id) => layerIn(doc, id, layerId)) ?? shown
+  const ids = [doc.settings.activeCompId, ...doc.items.map(({ id }) => id)].filter((id) => findComp(doc, id))
+  const holder = ids.find((id) => layerIn(doc, id, layerId))
+  const compId = holder ?? ids[0] ?? refuse('the graphic has no composition')
   return { doc, compId, t: secondsToTicks(state.playheadPosition || 0) }
 }
 export type GraphicContext = NonNullable<ReturnType<typeof graphicContext>>

@@ -11,7 +11,6 @@ interface Listed {
   name?: string | null
   /** The file that a layer shows. */
   picture?: string
-  /** Where it lies in another composition than the open one. */
   compId?: string
   start?: number
   duration?: number
