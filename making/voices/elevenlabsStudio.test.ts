@@ -3,7 +3,10 @@ import { beforeEach, expect, it, vi } from 'vitest'
 const host = vi.hoisted(() => ({ answers: [] as object[], asked: [] as Record<string, unknown>[], keys: {} }))
 vi.mock('@/making/world/proxy', () => ({
   hasKey: () => true,
-  keyStatus: { get: () => host.keys },
+  keyStatus: {
+    get: () => host.keys,
+    set: (change: (keys: object) => object) => (host.keys = change(host.keys)),
+  },
   serializeFormData: async (form: [string, string | File][]) =>
     form.map(([field, value]) => ({ field, value: typeof value === 'string' ? value : value.name })),
   async apiRequest(request: Record<string, unknown>) {
@@ -33,7 +36,10 @@ it('asks for the voices once, and anew after a voice was made or with another ke
     { body: { voice_id: 'v' } },
     voices,
   )
+  const shown = host.keys
   expect(await client.designVoice('warm', { seed: -1 })).toEqual({ voiceId: 'v', name: 'Auto-Video' })
+  // By that, lists of voices that are on the screen are read anew.
+  expect(host.keys).not.toBe(shown)
   expect(host.asked[1]!.body).toMatchObject({ seed: 4_294_967_295, auto_generate_text: true })
   await client.getVoices()
   expect(host.asked).toHaveLength(4)

@@ -40,9 +40,8 @@ interface RawVoice {
 
 let cached: { voices: ElevenLabsVoice[]; at: number; keys: unknown } | null = null
 
-export function clearVoicesCache(): void {
-  cached = null
-}
+/** Whoever follows the keys asks anew for what their accounts have. */
+export const clearVoicesCache = () => keyStatus.set((keys) => ({ ...keys }))
 
 /** The account's voices; asked for at most every five minutes, and for another key, which may be another account's. */
 export async function getVoices(): Promise<ElevenLabsVoice[]> {

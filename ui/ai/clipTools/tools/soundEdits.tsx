@@ -11,7 +11,7 @@ import type { Sendable } from '@/making/world/media'
 import { keyStatus } from '@/making/world/proxy'
 import { JobFailedError } from '@/making/world/services'
 import { followLocalServer } from '@/ui/ai/backends'
-import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { useStoreSelector } from '@/ui/editor/state'
 import { MenuButton, useLoaded } from '@/ui/shell/kit'
 import { bringHome } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
@@ -89,9 +89,7 @@ async function accountVoices(): Promise<{ voices: readonly Choice[]; why: string
 
 function VoiceChoice() {
   const keys = useStoreSelector(keyStatus)
-  // Since the last clip, a voice may have been cloned.
-  const clipId = useEditorSelector(({ selectedClipId }) => selectedClipId)
-  const { voices = [], why } = useLoaded(accountVoices, keys, clipId) ?? {}
+  const { voices = [], why } = useLoaded(accountVoices, keys) ?? {}
   const chosen = useStoreSelector(newVoice)
   const entries = voices.map(({ id, name }) => ({
     label: name,

@@ -87,14 +87,7 @@ export function VoicesTab() {
           <WorkProgress text="Der Text wird gesprochen…" share={share} onStop={stopSpeaking} />
         )}
       </section>
-      {ElevenLabsClient.isAvailable() && (
-        <VoiceDesign
-          onMade={(id) => {
-            setVoiceId(id)
-            void look()
-          }}
-        />
-      )}
+      {ElevenLabsClient.isAvailable() && <VoiceDesign onMade={setVoiceId} />}
       <section className="flex flex-col gap-1">
         <h3 className="text-xs font-semibold">Kostenlose Stimmen auf diesem Computer</h3>
         <ul className="flex flex-col">
