@@ -10,8 +10,6 @@ const SETTINGS = {
   release: { min: 0.01, max: 2, usual: 0.3 },
 } as const
 
-const HOLD = 0.3
-
 const timeField = (what: string, { min, max, usual }: (typeof SETTINGS)['attack' | 'release']) =>
   ({ type: 'number', description: `${what} time in seconds, ${min}..${max}. Default ${usual}.` }) as const
 
@@ -80,7 +78,7 @@ export const applyDucking: AgentTool = {
         notes.push(
           `the volume that was drawn for ${listed(redrawn.map(({ id }) => id))} before is gone — set it again if it is still wanted`,
         )
-      const params = { duckAmount, attack, release, holdTime: HOLD }
+      const params = { duckAmount, attack, release, holdTime: 0.3 }
       project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId, musicTrackId, params } }])
     }
     return {
