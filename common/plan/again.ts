@@ -1,4 +1,5 @@
 import { isSilenced } from '@/common/audio'
+import { pick } from '@/common/basics'
 import {
   actionWith,
   asMade,
@@ -74,8 +75,9 @@ export function asMadeBefore(
     draft.filmNotes.push(
       `„${clip.title}“ dauert ${seconds(made.duration)} statt ${seconds(clip.duration)} s: der Clip läuft so schnell wie bisher`,
     )
+  const fades = isMain ? {} : pick(old, ['transitionIn', 'transitionOut'])
   // By this it is known as theirs, also once the run has marked what it laid.
-  return { clip: { ...made, runPart: old.runPart ?? (isMain ? 'cut' : 'insert') }, actions }
+  return { clip: { ...made, ...fades, runPart: old.runPart ?? (isMain ? 'cut' : 'insert') }, actions }
 }
 
 /** The transition that somebody has put between two shots that follow each other again, or before the first one. */

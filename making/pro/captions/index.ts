@@ -13,6 +13,7 @@ export { wordsOfAnalysis } from './analysisWords'
 export { earlierCaptions } from './earlier'
 export type { CaptionRequest, SpokenWord } from './request'
 export { saidByVoices, unsaidCaptions } from './said'
+export { areHidden } from './track'
 
 interface Wish extends Omit<Spoken, 'request' | 'kept'> {
   request?: CaptionRequest

@@ -102,6 +102,25 @@ test('a film that is cut anew by the same plan is as loud as before, and lacks n
   expect(volumes(quieter.state)).toEqual([25, 71])
 })
 
+test('a new cut leaves captions hidden, and a picture over the film fades as somebody has had it do', async () => {
+  const { state: film } = await carriedOut(first, { plan: 'Insert [Mond]: Inserts at 7 for 3 s' })
+  const [words, inserts] = ['Untertitel', 'Inserts'].map(
+    (name) => film.tracks.find((one) => one.name === name)!,
+  )
+  const transition = { id: 'f', type: 'fade', duration: 1 }
+  const made = byHand(
+    film,
+    actionWith('UPDATE_TRACK', { trackId: words!.id, updates: { hidden: true } }),
+    actionWith('ADD_TRANSITION', { clipAId: null, clipBId: inserts!.clips[0]!.id, transition }),
+  )
+  const { state } = await carriedOut(made, { plan: [...AGAIN, 'Insert [Mond]: Inserts at 1 for 3 s'] })
+  expect([...on(state, 'Untertitel'), ...on(state, 'Untertitel 2'), ...on(state, 'Inserts')]).toEqual([
+    'Inserts: Mond 1–4',
+  ])
+  const [moon] = state.tracks.find(({ name }) => name === 'Inserts')!.clips
+  expect(moon?.transitionIn).toMatchObject(transition)
+})
+
 test('titles that change places keep their lengths and their track', async () => {
   const titles = ['A', 'B'].map((title, at) => clip(title, [1, 8.5][at]!, 3, { type: 'text', title }))
   const titled = having(first, track('x', titles, { name: 'Text', type: 'text' }))

@@ -3,7 +3,7 @@ import { actionWith } from '@/common/editing'
 import { clipsOfPart } from '@/common/plan'
 import { canvasOf, type EditorState } from '@/common/project'
 import { textStyleFromAnswer } from '@/making/craft'
-import { type CaptionRequest, captionActions, type SpokenWord } from '@/making/pro/captions'
+import { areHidden, type CaptionRequest, captionActions, type SpokenWord } from '@/making/pro/captions'
 import { reduced } from '../project'
 import type { RunPlanInput } from '../types'
 import type { Pass, PassWork } from './types'
@@ -68,9 +68,10 @@ export const captions: Pass = {
       clipsOfPart(film, 'caption').every(({ runId }) => lowering.isNewCut && runId === undefined)
     const { captionRequest: wished, without, earlierCaptions, unsaid = [] } = lowering
     // Where the film had none any more, somebody has taken them away.
-    const isWished = earlierCaptions && !wished && !without?.has('Untertitel')
+    const film = await project.state()
+    const isWished = earlierCaptions && !wished && !without?.has('Untertitel') && !areHidden(film)
     const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
-    const reason = isEmpty(await project.state())
+    const reason = isEmpty(film)
       ? 'der Plan dieser Welle hat die Untertitel-Spur geleert'
       : unsaid.length > 0 && 'dort wird etwas anderes gesagt'
     const isAgain = again && reason
