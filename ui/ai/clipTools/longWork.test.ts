@@ -482,6 +482,28 @@ test('a remix begins where its music did, not with what was cut off before', asy
   expect(heard.equals(toPcm16([music.subarray(RATE)]))).toBe(true)
 })
 
+test('music that was faded out by hand is faded out at its new end', async () => {
+  const { history } = open()
+  const now = () =>
+    history
+      .getState()
+      .tracks.flatMap(({ clips }) => clips)
+      .find(({ id }) => id === 'outer')!
+  const fade = [2, 3].map((time, i) => ({ id: `${time}`, time, value: i ? 0 : 100 }))
+  history.apply([
+    { type: 'TRIM_CLIP', payload: { clipId: 'outer', newDuration: 3 } },
+    { type: 'SET_KEYFRAMES', payload: { clipId: 'outer', property: 'volume', keyframes: fade } },
+    { type: 'ADD_TRACK', payload: { track: track('film', [clip('film', 0, 4)]) } },
+  ])
+  outside.ready = Promise.resolve()
+  await ended(byTool((context, clip) => remixClip({ ...context, clip, media: medium }))(now()))
+  expect(now().duration).toBe(4)
+  expect(now().keyframes?.volume?.map(({ time, value }) => [time, value])).toEqual([
+    [3, 100],
+    [4, 0],
+  ])
+})
+
 test('a second remix is made of the song, not of the first one', async () => {
   const { history } = open()
   const now = () => history.getState().tracks[0]!.clips[0]!

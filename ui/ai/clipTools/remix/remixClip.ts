@@ -1,4 +1,4 @@
-import { actionWith, endOfPictures, heldClips } from '@/common/editing'
+import { actionWith, type EditorAction, endOfPictures, heldClips } from '@/common/editing'
 import { findClip, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { sourceRangeOf, speedAdjustedDuration } from '@/common/speed'
 import { addAIResultToMediaLibrary } from '@/making/generation'
@@ -10,6 +10,8 @@ import { encodeWav16, renderSections } from './render'
 import { fittingSections } from './retime'
 
 const SAMPLE_RATE = 48_000
+/** Seconds of silence that nobody hears at an end. */
+const SHORT_S = 0.1
 
 /** How long a second of a clip's music lasts in it. */
 const paceOf = ({ speed }: TimelineClip) => speedAdjustedDuration(1, speed)
@@ -29,6 +31,16 @@ export function targetLength(tracks: TimelineTrack[], clip: TimelineClip): numbe
   const end = endOfPictures({ tracks })
   const wanted = end > clip.start ? end - clip.start : clip.duration
   return Math.min(wanted, roomOf(tracks, clip)) / paceOf(clip)
+}
+
+/** A fade that was drawn at the end of the music goes along with that: all after it would be silent. */
+function fadeAtEnd({ id: clipId, duration, keyframes }: TimelineClip, end: number): EditorAction[] {
+  const drawn = keyframes?.volume ?? []
+  const fade = drawn.slice(-2).map((key) => ({ ...key, time: key.time + end - duration }))
+  const [from, to] = fade
+  if (to?.value !== 0 || to.time < end - SHORT_S || from!.time < 0) return []
+  const before = drawn.slice(0, -2).filter(({ time }) => time < from!.time)
+  return [actionWith('SET_KEYFRAMES', { clipId, property: 'volume', keyframes: [...before, ...fade] })]
 }
 
 /** Makes a clip's music as long as the film, from its own parts. */
@@ -59,11 +71,6 @@ export async function remixClip(task: ToolTask): Promise<void> {
   try {
     const name = `${media?.name ?? clip.title ?? 'Musik'} (Remix)`
     const kept = await addAIResultToMediaLibrary(project, address, 'audio', name, signal)
-    const source = {
-      newMediaId: kept.mediaId,
-      newUrl: kept.url ?? undefined,
-      newPath: kept.path ?? undefined,
-    }
     const { tracks } = project.state()
     const now = findClip(tracks, clip.id)?.clip
     if (now?.mediaId !== clip.mediaId || now?.duration !== clip.duration || heldClips(tracks).has(clip.id))
@@ -82,11 +89,14 @@ export async function remixClip(task: ToolTask): Promise<void> {
       actionWith('TRIM_CLIP', { clipId: clip.id, newDuration: duration }),
       actionWith('REPLACE_CLIP_SOURCE', {
         clipId: clip.id,
-        ...source,
+        newMediaId: kept.mediaId,
+        newUrl: kept.url ?? undefined,
+        newPath: kept.path ?? undefined,
         newInPoint: 0,
         newOutPoint: duration / paceOf(clip),
         newSourceDuration: whole,
       }),
+      ...fadeAtEnd(now, duration),
     ])
   } finally {
     URL.revokeObjectURL(address)
