@@ -1,4 +1,4 @@
-import { clamp, getOrMake } from '@/common/basics'
+import { clamp, groupedBy } from '@/common/basics'
 import {
   clipEnd,
   clipsById,
@@ -88,12 +88,10 @@ function meetingsAcross(
   const main = tracks.find(isMainTrack)
   const spoken = tracks.filter(({ clips }) => clips.some(({ id }) => leaders.has(id)))
   if (!main || spoken.length < 2 || before.tracks.some(({ clips }) => clips === main.clips)) return []
-  const voices = new Map<string, FoundClip[]>()
-  for (const track of spoken)
-    for (const clip of track.clips) {
-      const leader = leaders.get(clip.id)
-      if (leader) getOrMake(voices, leader, () => []).push({ clip, track })
-    }
+  const led = spoken.flatMap((track) =>
+    track.clips.flatMap((clip): FoundClip[] => (leaders.has(clip.id) ? [{ clip, track }] : [])),
+  )
+  const voices = groupedBy(led, ({ clip }) => leaders.get(clip.id)!)
   const speaking = inTimeOrder(main.clips).flatMap(({ id }) => (voices.has(id) ? [voices.get(id)!] : []))
   const met = speaking.slice(1).flatMap((next, i) => {
     const ones = speaking[i]!

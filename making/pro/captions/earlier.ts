@@ -1,4 +1,4 @@
-import { filterValues, inCapitals, mostOf } from '@/common/basics'
+import { filterValues, groupedBy, inCapitals, mostOf, sum } from '@/common/basics'
 import type { ResponsiveAnchor } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
 import { type ClipProps, canvasOf, type EditorState, type TimelineClip } from '@/common/project'
@@ -24,13 +24,9 @@ const LEAST_SHARE = 0.1
 
 /** Colours of speakers, of whom the first talks longest. */
 function coloursOf(clips: readonly TimelineClip[]): string[] {
-  const length = (some: readonly TimelineClip[]) => some.reduce((sum, { duration }) => sum + duration, 0)
-  const colourOf = ({ props }: TimelineClip) => String(props?.color ?? '')
-  return [...new Set(clips.map(colourOf))]
-    .map((colour) => ({
-      colour,
-      share: length(clips.filter((clip) => colourOf(clip) === colour)) / length(clips),
-    }))
+  const length = (some: readonly TimelineClip[]) => sum(some.map(({ duration }) => duration))
+  return [...groupedBy(clips, ({ props }) => String(props?.color ?? ''))]
+    .map(([colour, some]) => ({ colour, share: length(some) / length(clips) }))
     .filter(({ colour, share }) => colour && share > LEAST_SHARE)
     .toSorted((a, b) => b.share - a.share)
     .map(({ colour }) => colour)

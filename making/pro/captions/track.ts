@@ -5,10 +5,8 @@ import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 const isCaptionTrack = ({ type, name }: TimelineTrack) => type === 'text' && /untertitel/i.test(name)
 
 /** Whether somebody has hidden all captions: they don't want to see new ones. */
-export function areHidden({ tracks }: Pick<EditorState, 'tracks'>): boolean {
-  const all = tracks.filter(isCaptionTrack)
-  return all.length > 0 && all.every(({ hidden }) => hidden)
-}
+export const areHidden = ({ tracks }: Pick<EditorState, 'tracks'>): boolean =>
+  tracks.some(isCaptionTrack) && tracks.filter(isCaptionTrack).every(({ hidden }) => hidden)
 
 /** Captions that are seen and stay, and those that new ones replace: what the same run has made before. */
 export function captionsOf({ tracks }: Pick<EditorState, 'tracks'>, runId: string) {

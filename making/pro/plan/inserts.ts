@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { groupedBy, messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { allNamed, readPlan, shapeIn } from '@/common/plan'
 import { type EditorState, listedMedia, type MediaItem } from '@/common/project'
@@ -80,9 +80,8 @@ async function searched<Slot>(
 /** "Bilder-Box: 3 Bild(er) — Stockfoto ×2, Netzsuche ×1" */
 function boxLine(found: readonly (OutsideSlot & { source?: string })[]): string[] {
   const pictures = found.filter(({ kind }) => kind)
-  const sources = [...new Set(pictures.map(({ source }) => source ?? ''))].map(
-    (name) => `${name} ×${pictures.filter(({ source = '' }) => source === name).length}`,
-  )
+  const bySource = [...groupedBy(pictures, ({ source = '' }) => source)]
+  const sources = bySource.map(([name, { length }]) => `${name} ×${length}`)
   return pictures.length > 0 ? [`Bilder-Box: ${pictures.length} Bild(er) — ${sources.join(', ')}`] : []
 }
 

@@ -1,4 +1,4 @@
-import { clamp, thousandths } from '@/common/basics'
+import { clamp, groupedBy, thousandths } from '@/common/basics'
 import { isHeld } from '@/common/editing'
 import { type EditorState, footageOf, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
@@ -48,10 +48,8 @@ export function footageUses({ tracks, media }: Film): FootageUse[] {
 
 /** The stretches that are worth having in the best quality. */
 export function sharpSpans(film: Film): SharpSpan[] {
-  const uses = footageUses(film)
-  const origins = [...new Set(uses.map(({ origin }) => origin))]
-  return origins.flatMap((media) =>
-    groupUses(uses.filter(({ origin }) => origin === media)).map(({ a, b }) => ({
+  return [...groupedBy(footageUses(film), ({ origin }) => origin)].flatMap(([media, uses]) =>
+    groupUses(uses).map(({ a, b }) => ({
       mediaId: media.id,
       media,
       startS: pictureStart(Math.max(0, a - MARGIN_S), media.fps),
