@@ -20,6 +20,7 @@ describe('a number field', () => {
     ['-3', 0],
     ['1:30', 90],
     ['abc', null],
+    ['−3 px', 0],
   ])('reads "%s" as %s', (text, value) => expect(typedNumber(text, format)).toBe(value))
 
   it('takes a quarter of the speed where it shows two decimals', () =>

@@ -28,7 +28,7 @@ export function shownNumber(value: unknown, { min, step, decimals = stepDecimals
 /** Comma and point both part the decimals; where a text has both, the first one groups thousands. "1:30" are seconds. */
 function readNumber(text: string): number {
   if (text.includes(':')) return parseTimecode(text, 1) ?? Number.NaN
-  const plain = text.replace(/\s/g, '')
+  const plain = text.replace(/\s/g, '').replace(/^[−–]/, '-')
   const grouping = /\.\d+,/.test(plain) ? /\./g : /,\d+\./.test(plain) ? /,/g : ''
   return Number.parseFloat(plain.replace(grouping, '').replace(',', '.'))
 }
