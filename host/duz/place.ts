@@ -1,3 +1,4 @@
+import { pasted } from '@/common/basics'
 import { ownServers, serverAddress } from '@/host/servers'
 
 export interface BackendPlace {
@@ -20,7 +21,7 @@ export function connectBackend(own: Embedded) {
 /** One that somebody types to try it, as it will be stored. */
 export const triedPlace = ({ baseUrl, key }: BackendPlace): BackendPlace => ({
   baseUrl: serverAddress(baseUrl),
-  key,
+  key: pasted(key),
 })
 
 /** One that the user has named counts before the embedded one. Fails with what is missing. */

@@ -1,3 +1,4 @@
+import { pasted } from '@/common/basics'
 import type { HandlerResult } from '@/common/results'
 import type { ServerChanges } from '@/host/bridge'
 import { failed, reasonOf } from '@/host/ground'
@@ -35,7 +36,7 @@ export function changed(before: OwnServers, changes: ServerChanges): OwnServers 
     if (named !== undefined) put(address, modelAddress(named))
     if (originOf(next[address]) !== originOf(before[address])) delete next[key]
     const entered = changes[key]
-    if (entered !== undefined) put(key, entered.trim())
+    if (entered !== undefined) put(key, pasted(entered))
   }
   if (changes.modelName !== undefined) put('modelName', changes.modelName.trim())
   if (changes.generation !== undefined) put('generation', generationServer(changes.generation))

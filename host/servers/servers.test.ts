@@ -8,7 +8,7 @@ const before = { modelAddress: 'http://one:1234', modelKey: 'sk-one', modelName:
 it.each([
   ['another server never gets the key of the one before', { modelAddress: 'http://two:1234' }, undefined],
   ['another path of the same server keeps it', { modelAddress: 'http://one:1234/api' }, 'sk-one'],
-  ['one that comes along counts', { modelAddress: 'two:1234', modelKey: ' sk-two ' }, 'sk-two'],
+  ['one that comes along counts', { modelAddress: 'two:1234', modelKey: ' "sk-two" ' }, 'sk-two'],
   ['an emptied address goes back to the environment without it', { modelAddress: '' }, undefined],
 ])('%s', (_, changes, key) => {
   expect(changed(before, changes).modelKey).toBe(key)

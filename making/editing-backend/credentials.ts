@@ -7,7 +7,7 @@ const KEY = 'duz_api_key'
 export const setDuzCredentials = ({ baseUrl, apiKey }: { baseUrl?: string; apiKey?: string }) =>
   changeServers({
     ...(baseUrl !== undefined && { editingAddress: baseUrl }),
-    ...(apiKey !== undefined && { editingKey: apiKey.trim() }),
+    ...(apiKey !== undefined && { editingKey: apiKey }),
   })
 
 export const clearDuzCredentials = () => setDuzCredentials({ baseUrl: '', apiKey: '' })

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { pasted } from '@/common/basics'
 import { COLLABORATION_ROLES, type CollaborationRole, type Collaborator } from '@/common/collaboration'
 import { desktop } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
@@ -76,7 +77,7 @@ export function CollaborationDialog({ onClose }: DialogProps) {
   }
   const join = (event: FormEvent) => {
     event.preventDefault()
-    void begin(async () => address.trim())
+    void begin(async () => pasted(address))
   }
   return (
     <Modal title="Gemeinsam bearbeiten" icon="group" width={440} busy={busy} onClose={onClose}>
@@ -109,7 +110,7 @@ export function CollaborationDialog({ onClose }: DialogProps) {
               <Button
                 type="submit"
                 variant="secondary"
-                disabled={busy || !/^wss?:\/\/\S+/.test(address.trim())}
+                disabled={busy || !/^wss?:\/\/\S+/.test(pasted(address))}
               >
                 Beitreten
               </Button>

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { pasted } from '@/common/basics'
 import {
   SOCIAL_PLATFORMS,
   type SocialPlatform,
@@ -92,7 +93,7 @@ export function createSocial({ userData, secrets, openLink, pause }: SocialOptio
 
     async setCredentials(key: SocialPlatform, given: Credentials): Promise<SocialState> {
       platformOf(key)
-      const [id, secret] = [given?.id, given?.secret].map((text) => String(text ?? '').trim())
+      const [id, secret] = [given?.id, given?.secret].map((text) => pasted(String(text ?? '')))
       const kept = await read(key)
       // An account belongs to the application that it was connected to.
       if (kept.id !== id || kept.secret !== secret) await write(key, { id, secret })

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { pasted } from '@/common/basics'
 import { GiphyKeyError } from '@/making/stock'
 import { Button, EmptyState, TextInput, useTask } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -16,7 +17,7 @@ export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: (key: string) => 
   })
   const save = (event: FormEvent) => {
     event.preventDefault()
-    if (key.trim() && !busy) void run(() => onApiKeySet(key.trim()))
+    if (key.trim() && !busy) void run(() => onApiKeySet(pasted(key)))
   }
   return (
     <EmptyState icon="image" message={<strong className="text-text">GIPHY API Key benötigt</strong>}>
