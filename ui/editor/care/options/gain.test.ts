@@ -23,6 +23,15 @@ test.each<[string, Partial<TimelineClip>, before: number, after: number[]]>([
   expect([0, 1].map((time) => Math.round(clipVolumeAt(next, time) * 100))).toEqual(after)
 })
 
+test('music that was drawn quietly by hand is not twenty times as loud once nothing is drawn', () => {
+  const quiet = { type: 'audio' as const, keyframes: { volume: [{ time: 0, value: 5 }] } }
+  const film = project([track('a', [clip('music', 0, 8, quiet)])])
+  const loud = run(film, ...gainActions(clipOf(film, 'music'), 0))
+  const payload = { clipId: 'music', property: 'volume', keyframes: [] }
+  const undrawn = run(loud, { type: 'SET_KEYFRAMES', payload })
+  expect([loud, undrawn].map((state) => clipVolumeAt(clipOf(state, 'music'), 4))).toEqual([1, 1])
+})
+
 test('a quiet speaker who was levelled is as loud as recorded again at 0 dB', () => {
   const effects = { autoLevel: { enabled: true, offsetDb: 14 } }
   const clip: TimelineClip = {

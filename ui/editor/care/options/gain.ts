@@ -24,13 +24,13 @@ function levelledBy({ audio }: TimelineClip): number {
   return enabled ? numberOr(offsetDb) : 0
 }
 
-/** The edits that make a clip so loud. A drawn volume keeps its shape, also when it is drawn anew by the one beneath. */
+/** The edits that make a clip so loud. A drawn volume keeps its shape; lowered music has it drawn anew by the one beneath. */
 export function volumeActions(clip: TimelineClip, volume: number): EditorAction[] {
   const [keyframes, audio] = [drawnAt(clip, volume), clipAudioOf(clip)]
-  const beneath = volume * ((audio.volume ?? 100) / (setVolumeOf(clip) || 100) || 1)
+  const beneath = Math.min(LOUDEST, volume * ((audio.volume ?? 100) / (setVolumeOf(clip) || 100) || 1))
   const set = actionWith('UPDATE_CLIP_AUDIO', { clipId: clip.id, audio: { ...audio, volume: beneath } })
   const drawn = actionWith('SET_KEYFRAMES', { clipId: clip.id, property: 'volume', keyframes })
-  return keyframes.length > 0 ? [set, drawn] : [set]
+  return keyframes.length === 0 ? [set] : clip.props?.lowUnder ? [set, drawn] : [drawn]
 }
 
 export const gainOf = (clip: TimelineClip): number => volumePercentToDb(setVolumeOf(clip)) + levelledBy(clip)
