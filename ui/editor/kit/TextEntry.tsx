@@ -1,4 +1,3 @@
-import type { FocusEvent } from 'react'
 import { useTypedText } from '@/ui/shell/kit'
 
 interface Props {
@@ -7,7 +6,7 @@ interface Props {
   title?: string
   /** Gets what differs from the former text. */
   onCommit(text: string): void
-  onClose(left: FocusEvent): void
+  onClose(left: React.FocusEvent): void
   className: string
 }
 

@@ -1,4 +1,3 @@
-import { without } from '@/common/basics'
 import { allClips, type EditorAction } from '@/common/editing'
 import {
   canvasOf,
@@ -68,7 +67,7 @@ function placed(
   const { width, height } = canvasOf(state)
   // All are drawn for HD, and what they will lie on isn't known yet.
   const [laid = drawn] = clipsFrom(sizeOfRatio(`${width}:${height}`), [{ ...track, clips: [drawn] }], state)
-  const clip = { ...laid, props: without(laid.props, ['isOnPicture']) }
+  const clip = { ...laid, props: { ...laid.props, isOnPicture: undefined } }
   return [
     { type: 'ADD_TRACK', payload: { track, position: 0 } },
     { type: 'ADD_CLIP', payload: { trackId: track.id, clip } },

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { flushSync } from 'react-dom'
 import type { CommandId } from '@/common/menu'
 import { formatTimecode, parseTimeInput } from '@/common/time'
 import { useRunCommand } from '@/ui/editor/commands'
@@ -40,10 +39,10 @@ function SourceTime({ transport }: { transport: SourceTransport }) {
         label="Zeit im Medium"
         onCommit={(entered) => transport.seek(parseTimeInput(entered, transport.fps) ?? Number.NaN)}
         onClose={({ target, relatedTarget }) => {
-          const monitor = target.closest<HTMLElement>('[data-shortcut-scope]')
-          flushSync(() => setEditing(false))
+          setEditing(false)
           // The next keys are meant for this monitor, unless somebody went on to something else.
-          if (!relatedTarget) monitor?.focus({ preventScroll: true })
+          if (!relatedTarget)
+            target.closest<HTMLElement>('[data-shortcut-scope]')?.focus({ preventScroll: true })
         }}
         className={`h-6 w-24 px-1 ${shared}`}
       />
