@@ -82,7 +82,11 @@ test('a picture made from words lies in the media and goes to the timeline', asy
   await app.page.waitForSelector('text/ComfyUI läuft nicht', { hidden: true })
   expect(await place()).toBe(before)
   await app.page.type('textarea[aria-label="KI-Bild"]', 'Ein roter Drache am Strand')
+  outside.refusals.push({ service: 'stability', status: 401 })
   await app.page.keyboard.press('Enter')
+  await click(app.page, '[role=alert] [title=Ausblenden]')
+  await app.page.waitForSelector('[role=alert] [title=Ausblenden]', { hidden: true })
+  await click(app.page, '[aria-label="Senden"]')
   await app.page.waitForSelector('img[alt="Ein roter Drache am Strand"]')
   const asked = outside.requests.find(({ service }) => service === 'stability')!
   expect(Object.fromEntries(asked.fields)).toMatchObject({

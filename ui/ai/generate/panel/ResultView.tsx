@@ -69,7 +69,7 @@ function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
   if (error)
     return (
       <div className="size-full overflow-y-auto p-3">
-        <ErrorBanner error={error} />
+        <ErrorBanner error={error} onDismiss={onClear} />
       </div>
     )
   if (running)
