@@ -194,7 +194,10 @@ describe('options of edits', () => {
     // Music lies below the pictures.
     const song = item({ id: 'song', type: 'audio', duration: 14 })
     expect(estimatedLength({ sourceMarks: {} }, [...items, song], 0)).toBe('0:20')
-    expect(inSequenceOrder(items, 'duration').map(({ id }) => id)).toEqual(['2', '1', '0'])
+    const ordered = (order: string, sourceMarks = {}) =>
+      inSequenceOrder({ sourceMarks }, items, order).map(({ id }) => id)
+    expect(ordered('duration')).toEqual(['2', '1', '0'])
+    expect(ordered('durationDesc', { 0: { in: 3, out: 7 } })).toEqual(['1', '0', '2'])
     expect(dbToVolumePercent(-6)).toBeCloseTo(50.1, 1)
   })
 })

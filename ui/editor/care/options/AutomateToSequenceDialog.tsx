@@ -42,7 +42,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
     const before = getState()
     apply([
       actionWith('ADD_CLIPS_BATCH', {
-        mediaItems: inSequenceOrder(items, order),
+        mediaItems: inSequenceOrder(before, items, order),
         placement,
         transition,
         clipOverlap: overlap,

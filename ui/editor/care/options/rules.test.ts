@@ -38,7 +38,7 @@ test('days of a journey follow one another by their numbers', () => {
     name,
     type: 'video' as const,
   }))
-  expect(inSequenceOrder(items, 'name').map(({ name }) => name)).toEqual([
+  expect(inSequenceOrder({ sourceMarks: {} }, items, 'name').map(({ name }) => name)).toEqual([
     'tag 1.mp4',
     'Tag 2.mp4',
     'Tag 10.mp4',

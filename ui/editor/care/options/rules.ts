@@ -13,7 +13,6 @@ import {
 import { speedCurveOf } from '@/common/speed'
 import { textsOf } from '@/common/text'
 import { clock } from '@/common/time'
-import { stretchOfMedium } from '@/common/timeline'
 
 export const volumePercentToDb = (percent: number) =>
   percent > 0 ? 20 * Math.log10(percent / 100) : Number.NEGATIVE_INFINITY
@@ -117,30 +116,26 @@ export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
   return [...clips, ...named]
 }
 
-const lengthOf = (item: MediaItem) => stretchOfMedium(item).length || 0
-
 export const SEQUENCE_ORDERS = [
-  { value: 'selection', label: 'Selection Order', compare: null },
-  {
-    value: 'name',
-    label: 'Alphabetisch (Name)',
-    compare: (a: MediaItem, b: MediaItem) => compareNames(a.name ?? '', b.name ?? ''),
-  },
-  {
-    value: 'duration',
-    label: 'Dauer (kürzeste zuerst)',
-    compare: (a: MediaItem, b: MediaItem) => lengthOf(a) - lengthOf(b),
-  },
-  {
-    value: 'durationDesc',
-    label: 'Dauer (längste zuerst)',
-    compare: (a: MediaItem, b: MediaItem) => lengthOf(b) - lengthOf(a),
-  },
+  { value: 'selection', label: 'Selection Order' },
+  { value: 'name', label: 'Alphabetisch (Name)' },
+  { value: 'duration', label: 'Dauer (kürzeste zuerst)' },
+  { value: 'durationDesc', label: 'Dauer (längste zuerst)' },
 ]
 
-export function inSequenceOrder(items: readonly MediaItem[], order: string): MediaItem[] {
-  const compare = SEQUENCE_ORDERS.find(({ value }) => value === order)?.compare
-  return compare ? items.toSorted(compare) : [...items]
+/** How long each is laid counts, not how long it was recorded. */
+export function inSequenceOrder(
+  state: Pick<EditorState, 'sourceMarks'>,
+  items: readonly MediaItem[],
+  order: string,
+): MediaItem[] {
+  if (order === 'name') return items.toSorted((a, b) => compareNames(a.name ?? '', b.name ?? ''))
+  const lengthOf = (item: MediaItem) => {
+    const { from, to } = markedRange(state, item)
+    return item.duration ? to - from : 0
+  }
+  const direction = { duration: 1, durationDesc: -1 }[order] ?? 0
+  return items.toSorted((a, b) => direction * (lengthOf(a) - lengthOf(b)))
 }
 
 /** How many of the clips that were just laid at markers end before the next one begins. */
