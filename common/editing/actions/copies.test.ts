@@ -72,6 +72,18 @@ test('a copied piece is a clip of its own once the cut that made it was taken ba
   expect([ids.length, new Set(ids).size]).toEqual([3, 3])
 })
 
+test.each<[string, EditorAction[]]>([
+  ['pasted', [{ type: 'COPY_CLIPS' }, { type: 'PASTE_CLIPS', payload: { pasteTime: 8 } }]],
+  ['duplicated', [{ type: 'DUPLICATE_CLIP' }]],
+])('%s copies can be moved together, whichever of their originals is locked', (_, actions) => {
+  const lanes = [track('v2', [clip('A', 0, 4, { locked: true })]), track('v3', [clip('B', 0, 4)])]
+  const { tracks } = run(project(lanes, { selectedClipIds: ['A', 'B'] }), ...actions)
+  expect(tracks.map(({ clips }) => clips.map(({ locked = false }) => locked))).toEqual([
+    [true, false],
+    [false, false],
+  ])
+})
+
 test('copies of two pictures with a hole between them lie side by side', () => {
   const history = createEditorHistory(film())
   history.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'B1'] } })

@@ -126,7 +126,8 @@ function addCopies(
   const groups = new Map<string | undefined, TimelineClip[]>()
   copied.clips.forEach((clip, index) => {
     const original = originals[index]!
-    getOrMake(groups, homes[original.id], () => []).push(startingAt(clip, clip.start + shiftOf(original)))
+    const copy = startingAt(clip, clip.start + shiftOf(original))
+    getOrMake(groups, homes[original.id], () => []).push({ ...copy, locked: undefined })
   })
   let next = state
   let below: string | undefined
