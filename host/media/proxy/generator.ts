@@ -69,7 +69,9 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     if (!isPlainFileName(assetUuid)) return failed('proxy needs a plain asset id')
 
     const known = this.jobOf(projectPath, assetUuid)
-    if (known && resolve(known.assetPath) === resolve(assetPath))
+    // A size that somebody wants goes before the usual one that was to come later.
+    const isOther = known?.isLater && !isLater && known.profile !== profile
+    if (known && !isOther && resolve(known.assetPath) === resolve(assetPath))
       return { success: true, jobId: known.id, alreadyQueued: true }
     this.leaveFile(projectPath, assetUuid)
 

@@ -97,6 +97,19 @@ test('a copy that nobody wants any more is given up, also after the next start',
   expect(await new ProxyGenerator().hydrateQueueFromDisk(project)).toMatchObject({ restored: 0 })
 })
 
+test('a copy has the size that somebody wants, although the usual one is already being made for later', async () => {
+  const source = await bigFilm()
+  addAsset('small', {})
+  const generator = new ProxyGenerator()
+  const started = new Promise((resolve) => generator.once('progress', resolve))
+  generator.addToQueue(project, 'small', source, '720p', true)
+  await started
+  generator.addToQueue(project, 'small', source, '480p')
+  generator.addToQueue(project, 'small', source, '720p', true)
+  expect(await settled(generator)).toBe('completed')
+  expect(await readdir(join(project, 'assets/proxies'))).toEqual(['small_480p.mp4'])
+})
+
 test('a heavy film gets a copy that is light to seek in', async () => {
   const source = await bigFilm()
   addAsset('film', {})
