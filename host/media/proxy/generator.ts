@@ -61,7 +61,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     projectPath: string,
     assetUuid: string,
     assetPath: string,
-    profile = '720p',
+    wished?: string,
     isLater = false,
   ): HandlerResult<{ jobId: string; alreadyQueued?: true }> {
     if (!projectPath || !isAbsolute(projectPath)) return failed('proxy needs an absolute project path')
@@ -69,9 +69,8 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     if (!isPlainFileName(assetUuid)) return failed('proxy needs a plain asset id')
 
     const known = this.jobOf(projectPath, assetUuid)
-    // A size that somebody wants goes before the usual one that was to come later.
-    const isOther = known?.isLater && !isLater && known.profile !== profile
-    if (known && !isOther && resolve(known.assetPath) === resolve(assetPath))
+    const profile = wished ?? known?.profile ?? '720p'
+    if (known?.profile === profile && resolve(known.assetPath) === resolve(assetPath))
       return { success: true, jobId: known.id, alreadyQueued: true }
     this.leaveFile(projectPath, assetUuid)
 

@@ -102,10 +102,10 @@ test('a copy has the size that somebody wants, although the usual one is already
   addAsset('small', {})
   const generator = new ProxyGenerator()
   const started = new Promise((resolve) => generator.once('progress', resolve))
-  generator.addToQueue(project, 'small', source, '720p', true)
+  generator.addToQueue(project, 'small', source, undefined, true)
   await started
   generator.addToQueue(project, 'small', source, '480p')
-  generator.addToQueue(project, 'small', source, '720p', true)
+  generator.addToQueue(project, 'small', source, undefined, true)
   expect(await settled(generator)).toBe('completed')
   expect(await readdir(join(project, 'assets/proxies'))).toEqual(['small_480p.mp4'])
 })

@@ -22,6 +22,6 @@ export async function queueScrubCopies(generator: ProxyGenerator, projectPath: s
     const source = assetSourcePath(projectPath, asset)
     free -= (asset.duration || 0) * BYTES_A_SECOND
     if (free < 0) return
-    if (source && (await pathExists(source))) generator.addToQueue(projectPath, uuid, source, '720p', true)
+    if (source && (await pathExists(source))) generator.addToQueue(projectPath, uuid, source, undefined, true)
   }
 }

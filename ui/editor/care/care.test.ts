@@ -33,9 +33,15 @@ test.each<[string, Partial<MediaItem>, Partial<EditorState>, string | null]>([
   ],
   [
     '4K at half its size',
-    { width: 3840, height: 2160, proxyPath: '/p' },
+    { width: 3840, height: 2160, needsProxy: true, proxyStatus: 'pending' },
     { ingestSettings: { proxyEnabled: true, proxyResolution: '1/2' } },
     '1080p',
+  ],
+  [
+    'one that pages can’t play, at an eighth',
+    { height: 1080, needsProxy: true },
+    { ingestSettings: { proxyEnabled: true, proxyResolution: '1/8' } },
+    '720p',
   ],
 ])('a light copy of %s', (_, facts, wishes, profile) => {
   expect(wantedProxy(item(facts), wishes)?.profile ?? null).toBe(profile)

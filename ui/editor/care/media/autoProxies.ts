@@ -14,10 +14,10 @@ const AUTO_PROXY_DEFAULTS = {
 
 const SCALES: Record<string, number> = { '1/2': 0.5, '1/4': 0.25, '1/8': 0.125 }
 
-/** The host's profile that is nearest at or above the wished share of a video's height. */
-function ingestProfile({ height = 1080 }: MediaItem, resolution = '1/4') {
+/** The host's profile nearest at or above the wished share of the height; what is seen by it alone stays clear. */
+function ingestProfile({ height = 1080, needsProxy }: MediaItem, resolution = '1/4') {
   const wanted = height * (SCALES[resolution] ?? 0.25)
-  return wanted > 720 ? '1080p' : wanted > 480 ? '720p' : '480p'
+  return wanted > 720 ? '1080p' : wanted > 480 || needsProxy ? '720p' : '480p'
 }
 
 type Wishes = Pick<EditorState, 'proxyPreferences' | 'ingestSettings'>
@@ -28,13 +28,13 @@ export function wantedProxy(
   { proxyPreferences: preferences = AUTO_PROXY_DEFAULTS, ingestSettings }: Partial<Wishes>,
 ): { profile: string; isIngest: boolean } | null {
   if (item.type !== 'video' || item.proxyStatus === 'ready' || item.proxyStatus === 'generating') return null
+  if (ingestSettings?.proxyEnabled)
+    return { profile: ingestProfile(item, ingestSettings.proxyResolution), isIngest: true }
   const isLarge =
     (item.width ?? 0) > preferences.thresholdWidth || (item.height ?? 0) > preferences.thresholdHeight
   // What pages can't play is black without its copy, whoever took that away.
-  if (!item.proxyPath && (item.needsProxy || (preferences.enabled && isLarge)))
-    return { profile: preferences.profile, isIngest: false }
-  if (!ingestSettings?.proxyEnabled) return null
-  return { profile: ingestProfile(item, ingestSettings.proxyResolution), isIngest: true }
+  const isNeeded = !item.proxyPath && (item.needsProxy || (preferences.enabled && isLarge))
+  return isNeeded ? { profile: preferences.profile, isIngest: false } : null
 }
 
 /** Asks the host for light copies while a project is open, and follows what it makes. */
