@@ -1,4 +1,5 @@
 import { getOrMake } from '@/common/basics'
+import { valuesEqual } from '@/common/graphics'
 import { type EditorState, isOfClip, type TimelineClip } from '@/common/project'
 import { nestedComposition } from '@/common/timeline'
 import { type Ducking, heardIn, loweringUnder, spokenFor } from '../ops/ducking'
@@ -46,6 +47,6 @@ export function duckingAlong(before: EditorState, after: EditorState): EditorSta
   return mapFreeClips(after, (clip) => {
     if (!isLow(clip) || !drawn.includes(originalOf(clip)!)) return clip
     const anew = lowered(clip, 1)
-    return isAlike(anew, clip) && anew.props?.lowUnder === clip.props?.lowUnder ? clip : anew
+    return isAlike(anew, clip) && valuesEqual(anew.props, clip.props) ? clip : anew
   })
 }

@@ -655,6 +655,26 @@ test.each([
   expect(history.getState().tracks[0]!.clips.map(({ runId }) => runId)).toEqual(['r', undefined])
 })
 
+test.each<[string, EditorAction]>([
+  ['speech is cut', { type: 'DELETE_CLIP', payload: { clipId: 'b' } }],
+  ['speech is nested', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Innen' } }],
+  ['something else is cut', { type: 'DELETE_CLIP', payload: { clipId: 'photo' } }],
+])('lowered songs of a run stay marked when a saved film is opened and %s', (_, edit) => {
+  const songs = ['song', 'next'].map((id, i) => clip(id, 6 * i, 6, { type: 'audio', runId: 'r' }))
+  const film = project([
+    track('said', [clip('a', 1, 2), clip('b', 8, 2)]),
+    track('other', [clip('photo', 20, 2, { type: 'image' })]),
+    track('music', songs, { type: 'audio' }),
+  ])
+  const params = { duckAmount: -20, attack: 0.1, release: 0.1, holdTime: 0 }
+  const payload = { dialogTrackId: 'said', musicTrackId: 'music', params }
+  const saved = JSON.stringify(run(film, { type: 'APPLY_AUDIO_DUCKING', payload }))
+  const history = createEditorHistory(JSON.parse(saved))
+  history.apply([edit])
+  const { tracks } = history.getState()
+  expect(tracks.at(-1)!.clips.map(({ runId }) => runId)).toEqual(['r', 'r'])
+})
+
 test('the ending of a film stays marked where it only follows the last clip', () => {
   const ending = clip('end', 4, 1, { runId: 'r', isEnding: true })
   const made = project([track('v', [clip('a', 0, 4, { runId: 'r' }), ending], { name: 'Main Track' })])

@@ -1,6 +1,9 @@
+import { filterValues } from '@/common/basics'
+import { valuesEqual } from '@/common/graphics'
 import { clipPropertiesOf, clipsById, type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
 import { innermost } from '../reducer/reducer'
 import type { EditorAction } from '../reducer/table'
+import type { Ducking } from './ducking'
 import { withLinkedSounds } from './links'
 
 const IN_FRAME = new Set<string>([
@@ -39,14 +42,15 @@ function meantBy(
 }
 
 /** Where a clip lies and what is left of it, which its neighbours and its picture decide, too. */
-const PLACE = new Set<keyof TimelineClip>([
+const PLACE = new Set<string>([
   ...(['id', 'start', 'duration', 'inPoint', 'outPoint', 'sourceIn', 'sourceOut', 'keyframes'] as const),
   ...(['transitionIn', 'transitionOut', 'transition'] as const),
 ])
-const hasOnlyPlace = (clip: TimelineClip, old: TimelineClip) =>
-  (Object.keys({ ...old, ...clip }) as (keyof TimelineClip)[]).every(
-    (name) => PLACE.has(name) || old[name] === clip[name],
-  )
+/** What is a clip's own, wherever the speech lies that lowers it. */
+const ownOf = ({ props, ...clip }: TimelineClip) => ({
+  ...filterValues(clip, (_, name) => !PLACE.has(name)),
+  props: { ...props, lowUnder: (props?.lowUnder as Ducking | undefined)?.params },
+})
 
 /**
  * A clip that somebody has changed or moved belongs to no run any more: runs change only what is still theirs. What only
@@ -73,7 +77,8 @@ export function withoutRunMarks(
       const was = old.get(clip.id) ?? [...old.values()].find(({ id }) => isPieceOf(clip.id, id))
       // What gets shorter with the film is cut with its fades and the times of its words.
       const isCut = was?.duration !== clip.duration
-      const isAlong = was && !meant.has(was.id) && (isReframed || isCut || hasOnlyPlace(clip, was))
+      const isAlong =
+        was && !meant.has(was.id) && (isReframed || isCut || valuesEqual(ownOf(clip), ownOf(was)))
       if (isAlong) return clip
       const { runId: _, ...own } = clip
       return own
