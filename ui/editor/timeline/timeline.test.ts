@@ -49,6 +49,16 @@ test('a match of 95 minutes that wiggles has no more marks than there is room fo
   expect(shown.every(({ time }) => time >= 1999 && time <= 2021)).toBe(true)
 })
 
+test('a picture that moves with a song in each frame has marks that a playing film can afford, others keep theirs', () => {
+  const marks = (every: number) => {
+    const scale = Array.from({ length: 7200 / every }, (_, i) => ({ time: (i * every) / 30, value: i }))
+    const film = clip('a', 0, 240, { keyframes: { scale } })
+    return keyframeMarks(film, { pxPerSec: 50, fromPx: 0, toPx: 1800 }).length
+  }
+  expect(marks(1)).toBeLessThan(610)
+  expect(marks(2)).toBeGreaterThan(530)
+})
+
 test('keyframes of effects, masks and texts are caught at too, but no marks or corrections', () => {
   const keys = (time: number) => [{ time, value: 0 }]
   const piece = clip('a', 4, 8, {

@@ -20,7 +20,9 @@ export interface ShownPart {
   toPx?: number
 }
 
-/** One for each pixel: a long clip may have thousands of keyframes. */
+/** Pixels. Closer ones couldn't be told apart, and one for each frame would hold up the film. */
+const APART = 3
+
 export function keyframeMarks(
   clip: Pick<TimelineClip, 'duration' | 'keyframes'>,
   { pxPerSec, fromPx = 0, toPx = Number.POSITIVE_INFINITY }: ShownPart,
@@ -30,9 +32,9 @@ export function keyframeMarks(
     if (!Array.isArray(list)) continue
     for (const keyframe of list) {
       const { id, time, value, easing = 'linear' } = keyframe
-      const place = Math.round(time * pxPerSec)
+      const place = Math.round((time * pxPerSec) / APART) * APART
       // The last one often stands on the clip's end.
-      if (place < fromPx - 1 || place > toPx + 1 || !isInClip(clip, keyframe)) continue
+      if (place < fromPx - APART || place > toPx + APART || !isInClip(clip, keyframe)) continue
       const known = marks.get(place)
       if (!known) marks.set(place, { properties: [property], keyframeId: id, time, value, easing })
       else {
@@ -84,7 +86,7 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
             onContextMenu={alone((event) => open(event, mark))}
             style={{ left: mark.time * part.pxPerSec }}
             className={cx(
-              'absolute bottom-1 z-10 size-2 -translate-x-1/2 rotate-45 rounded-[1px] ring-1 ring-surface',
+              'absolute bottom-1 z-10 -ml-1 size-2 rotate-45 rounded-[1px] ring-1 ring-surface',
               isSelected ? 'scale-125 bg-inverse-surface ring-accent' : 'bg-accent',
             )}
           />

@@ -53,13 +53,11 @@ function Lane({ tracks, pxPerSec, view }: Props) {
               onClick={() => {
                 editor.playhead.seek(moment)
                 editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
-                editor.dispatch({
-                  type: 'SELECT_KEYFRAME',
-                  payload: { clipId: clip.id, property: properties[0], keyframeId, time },
-                })
+                const payload = { clipId: clip.id, property: properties[0], keyframeId, time }
+                editor.dispatch({ type: 'SELECT_KEYFRAME', payload })
               }}
               style={{ left: moment * pxPerSec, '--mark': color } as React.CSSProperties}
-              className="absolute top-1/2 flex size-3.5 -translate-1/2 items-center justify-center"
+              className="absolute inset-y-0 my-auto -ml-1.75 flex size-3.5 items-center justify-center"
             >
               <span className={cx('size-2.5 rotate-45', GLYPHS[easing] ?? GLYPHS['ease-in-out'])} />
             </PlainButton>
