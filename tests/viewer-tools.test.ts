@@ -297,6 +297,18 @@ test('what was painted over is cut out of all pictures of the film, also while i
     vertices.reduce((sum, { x }) => sum + x * 19.2, 0) / vertices.length
   const misses = paths.map((path, frame) => middle(path) - wallAt({ x: 0, y: 0 }, frame / 30).x)
   expect(Math.max(...misses.map(Math.abs))).toBeLessThan(40)
+  const isCut = () =>
+    app.page.$eval(`[data-preview-container] [data-clip-id="${film.id}"] [data-mask-box]`, (box) =>
+      (box as HTMLElement).style.maskImage.startsWith('url'),
+    )
+  expect(await isCut()).toBe(true)
+  // What is missing is painted over in the whole picture.
+  await choose(film.id, 'Mit dem Pinsel ausschneiden')
+  await app.page.waitForSelector('[data-testid=roto-tool]')
+  expect(await isCut()).toBe(false)
+  await pressKeys(app.page, 'Escape')
+  await app.page.waitForSelector('[data-testid=roto-tool]', { hidden: true })
+  expect(await isCut()).toBe(true)
   await pressKeys(app.page, 'Control+KeyZ')
   expect((await clipNow(film.id)).bezierMasks ?? []).toEqual([])
 })

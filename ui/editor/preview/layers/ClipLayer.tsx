@@ -21,7 +21,6 @@ import { type ClipLayerStyle, clipLayerStyle, expressionOffsetsOf } from './styl
 import { useCustomCode } from './useCustomCode'
 
 const FALLBACK = { Layer: FallbackCard, hasOwnEffects: true }
-const NONE: readonly EffectInstance[] = []
 
 /** Draws one clip, without the frame-sized wrapper that orders and blends it. */
 export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
@@ -29,11 +28,13 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   const address = addressOf(clip)
   useCustomCode(clip.id, hasCustomCode(clip.props?.expressions))
   const kind = layerKinds.find(({ applies }) => applies(clip, address)) ?? FALLBACK
-  const { Layer } = kind
   const isPicked = useEditorSelector(
     (state) => !kind.hasOwnEffects && state.hslQualifierPicking === true && state.selectedClipId === clip.id,
   )
-  const effects = kind.hasOwnEffects ? NONE : elementEffects(clip, scene, undrawnEffects, isPicked)
+  const tool = useEditorSelector((state) => state.selectedClipId === clip.id && state.toolMode)
+  // What the brush left out before may be what is missing.
+  const masked = tool === 'roto' ? { ...clip, bezierMasks: [] } : clip
+  const effects = kind.hasOwnEffects ? [] : elementEffects(clip, scene, undrawnEffects, isPicked)
   const offsets = expressionOffsetsOf(clip, scene)
   const look = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   const isLit = !isPicked && isLitAlone(clip, scene)
@@ -55,15 +56,14 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
     !hasEffects &&
     !around.length &&
     !style.mask
-  const room = isLit && (
-    <div className="absolute inset-0 isolate" style={{ clipPath: transitionStyle(clip).clipPath }}>
-      <SpaceStage clips={[clip]} scene={scene} />
-    </div>
-  )
   const drawn = (style: ClipLayerStyle) => (
     <>
-      <Layer {...{ clip, style, scene, offsets, address }} />
-      {room}
+      <kind.Layer {...{ clip, style, scene, offsets, address }} />
+      {isLit && (
+        <div className="absolute inset-0 isolate" style={{ clipPath: transitionStyle(clip).clipPath }}>
+          <SpaceStage clips={[clip]} scene={scene} />
+        </div>
+      )}
     </>
   )
   const under = (effects: readonly EffectInstance[], style: ClipLayerStyle) => (content: ReactNode) =>
@@ -75,7 +75,7 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   // The films in a composition would load anew with its first effect.
   const isKept = clip.type === 'precomp' && !scene.exportMode
   const layer = (
-    <ClipMask clip={clip} scene={scene} transform={style.transform} isOnLayer={isOnLayer}>
+    <ClipMask clip={masked} scene={scene} transform={style.transform} isOnLayer={isOnLayer}>
       {(cut) => {
         // The tools find a lit clip by it.
         const place = hasEffects
