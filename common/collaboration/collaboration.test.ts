@@ -144,6 +144,18 @@ test('edits of different things on one clip both stay, an edit of a removed clip
   expect(inPieces.selectedClipIds).toEqual(['a_a', 'a_b', 'b'])
   const edit = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { opacity: 40 } } } as const
   expect(run(inPieces, edit).tracks[0]!.clips.map(({ props }) => props?.opacity)).toEqual([40, 40, 100])
+  // At the new cut it neither turns black nor silent.
+  const transition = { type: 'dip-black', duration: 0.5 }
+  const ends = run(
+    inPieces,
+    { type: 'ADD_TRANSITION', payload: { clipAId: 'a', clipBId: 'b', transition } },
+    { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'a', audio: { volume: 50, fadeIn: 0.2, fadeOut: 0.3 } } },
+  ).tracks[0]!.clips
+  expect(ends.map(({ transitionOut }) => transitionOut?.type)).toEqual([undefined, 'dip-black', undefined])
+  expect(ends.slice(0, 2).map(({ audio }) => audio)).toMatchObject([
+    { volume: 50, fadeIn: 0.2, fadeOut: 0 },
+    { volume: 50, fadeIn: 0, fadeOut: 0.3 },
+  ])
   const first = changeBy(inPieces, { type: 'DELETE_CLIP', payload: { clipId: 'a_a' } })
   expect(withRemoteChange({ ...inPieces, soloClipId: 'a' }, first).soloClipId).toBe('a_b')
 })

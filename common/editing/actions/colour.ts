@@ -8,7 +8,7 @@ import {
   selectedClipIdsOf,
   type TimelineClip,
 } from '@/common/project'
-import { findClip, mapAllClips, updateClipById } from '../ops/find'
+import { findClip, mapAllClips, updateClipById, withPart } from '../ops/find'
 import { type Grade, gradeOf, hasGrade, importedLuts, usedTables, withGrade } from '../ops/grade'
 import { withoutHeld } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
@@ -103,10 +103,9 @@ export const trackingActions = {
   })),
   APPLY_TRACKING_DATA: step(
     (state, payload: { targetClipId: string; keyframeData: { posX: Keyframe[]; posY: Keyframe[] } }) =>
-      updateClipById(state, payload.targetClipId, (clip) => ({
-        ...clip,
-        keyframes: { ...clip.keyframes, ...payload.keyframeData },
-      })),
+      updateClipById(state, payload.targetClipId, (clip) =>
+        withPart(clip, 'keyframes', payload.keyframeData),
+      ),
   ),
   CLEAR_TRACKING: silent((state) => ({ ...state, ...noTracking() })),
   SET_PLANAR_TRACKING_ACTIVE: silent((state, active: unknown) => ({

@@ -155,12 +155,11 @@ export const effectActions = {
 
   ADD_TRANSITION: {
     ...step(
-      (state, { clipAId, clipBId, transition }: AddTransition) =>
-        updateClipById(updateClipById(state, clipAId, { transitionOut: transition }), clipBId, (clip) => {
-          // The one of the whole cut would go on below this half.
-          const { transition: _, ...others } = clip
-          return { ...others, transitionIn: transition }
-        }),
+      (state, { clipAId, clipBId, transition }: AddTransition) => {
+        const left = updateClipById(state, clipAId, { transitionOut: transition })
+        // The one of the whole cut would go on below this half.
+        return updateClipById(left, clipBId, { transitionIn: transition, transition: null })
+      },
       ({ clipAId, transition }, after, before) => {
         const kind = transition?.type || transition?.id || transition?.presetId
         const phrase = kind && Object.hasOwn(TRANSITION_PHRASES, kind) ? TRANSITION_PHRASES[kind] : undefined

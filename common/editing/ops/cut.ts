@@ -1,5 +1,5 @@
 import { findAnimationPreset, findComboPreset } from '@/common/animations'
-import { mapValues } from '@/common/basics'
+import { mapValues, pick } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
 import {
   type ClipAnimation,
@@ -175,6 +175,15 @@ function dropEdge(clip: TimelineClip, edge: 'start' | 'end', cutOff: number) {
   const { [side]: part, ...others } = (animation?.combo ? inHalves(animation.combo) : animation) ?? {}
   const rest = part && restOfWay(part, cutOff)
   if (part) clip.animation = rest || !animation?.combo ? { ...others, [side]: rest } : others
+}
+
+/** A piece that is changed with its whole gets nothing at a cut, and keeps what it has there. */
+export function keepEdge(changed: TimelineClip, old: TimelineClip, edge: 'start' | 'end'): TimelineClip {
+  if (changed === old) return old
+  const piece = { ...changed }
+  dropEdge(piece, edge, Number.POSITIVE_INFINITY)
+  const same = (['audio', 'animation'] as const).filter((part) => changed[part] === old[part])
+  return { ...piece, ...pick(old, [...ON_EDGE[edge], ...same]) }
 }
 
 /** What moves by itself has come as far as it was fast until here, so its speeds keep all their keyframes. */

@@ -5,12 +5,14 @@ import {
   type EditorState,
   type FoundClip,
   findClip,
+  inTimeOrder,
   isMainTrack,
+  isOfClip,
   isOpenTrack,
-  isPieceOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { keepEdge } from './cut'
 
 export { type FoundClip, findClip }
 
@@ -148,20 +150,20 @@ export function mapFilms(
   return isSame ? after : { ...after, tracks, compositions }
 }
 
-/** Changes a clip, or all its pieces where it was cut meanwhile. */
+/** Changes a clip, or all its pieces where it was cut meanwhile; what is set for its ends comes to no cut. */
 export function updateClipById(
   state: EditorState,
   clipId: string | null | undefined,
   change: Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip),
 ): EditorState {
-  const found = findClip(state.tracks, clipId)
-  if (!found)
-    return allClips(state.tracks)
-      .filter(({ id }) => clipId && isPieceOf(id, clipId))
-      .reduce((next, { id }) => updateClipById(next, id, change), state)
-  const next = typeof change === 'function' ? change(found.clip) : { ...found.clip, ...change }
-  if (next === found.clip) return state
-  return mapTrackClips(state, found.track.id, (clip) => (clip === found.clip ? next : clip))
+  const own = findClip(state.tracks, clipId)?.clip
+  const meant = own ? [own] : inTimeOrder(allClips(state.tracks).filter(({ id }) => isOfClip(id, clipId)))
+  return mapAllClips(state, (clip) => {
+    if (!meant.includes(clip)) return clip
+    const next = typeof change === 'function' ? change(clip) : { ...clip, ...change }
+    const begun = clip === meant[0] ? next : keepEdge(next, clip, 'start')
+    return clip === meant.at(-1) ? begun : keepEdge(begun, clip, 'end')
+  })
 }
 
 /** Raises the project's length to cover its clips; it never shrinks by itself. */

@@ -4,10 +4,8 @@ import { clipEnd, type TimelineClip } from '@/common/project'
 const SEAM_SNAP_S = 1 / 24
 
 const closest = (times: number[], to: number) => {
-  let best: number | undefined
-  for (const time of times)
-    if (Math.abs(time - to) < (best === undefined ? SEAM_SNAP_S : Math.abs(best - to))) best = time
-  return best
+  const away = (time: number) => Math.abs(time - to)
+  return times.filter((time) => away(time) < SEAM_SNAP_S).toSorted((a, b) => away(a) - away(b))[0]
 }
 
 /** Joins a clip to its neighbours where only a hair lies between, and keeps its picture in place. */
@@ -15,21 +13,14 @@ export function seamSnap(clips: TimelineClip[], start: number, duration: number,
   const result = { ...clip }
   let from = Number(start)
   let to = from + Number(duration)
-  const others = clips.map((other) => ({ start: Number(other.start), end: Number(clipEnd(other)) }))
-
-  const before = closest(
-    others.filter((other) => other.start < from).map((other) => other.end),
-    from,
-  )
+  const before = closest(clips.filter((other) => other.start < from).map(clipEnd), from)
   if (before !== undefined && before !== from) {
     for (const key of ['inPoint', 'sourceIn'] as const)
       if (result[key] != null) result[key] = Math.max(0, Number(result[key]) - (from - before))
     from = before
   }
-  const after = closest(
-    others.filter((other) => other.start > from).map((other) => other.start),
-    to,
-  )
+  const starts = clips.map((other) => other.start).filter((time) => time > from)
+  const after = closest(starts, to)
   if (after !== undefined && after !== to) {
     for (const key of ['outPoint', 'sourceOut'] as const)
       if (result[key] != null) result[key] = Number(result[key]) + (after - to)
