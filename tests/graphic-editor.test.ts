@@ -65,6 +65,11 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await click(page, menuItem('Ebene'))
   await click(page, menuItem('Ellipse'))
   await page.waitForSelector('[data-gizmo]')
+  // The same after a menu that somebody only looked at.
+  await click(page, menuItem('Ansicht'))
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=menu]', { hidden: true })
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true)
 
   const [x, y] = await middleOf(picture)
   await page.mouse.move(x, y)

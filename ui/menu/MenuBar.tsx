@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { APP_MENUS } from '@/common/menu'
 import { matchesShortcut } from '@/ui/settings'
 import { cx, isModalOpen, listen, MenuPopover, PlainButton, usePopoverPosition } from '@/ui/shell/kit'
@@ -37,8 +37,13 @@ interface TitleProps {
 }
 
 function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
-  const popover = usePopoverPosition(isOpen, () => onOpen(false), { align: 'left', estimatedHeight: 320 })
+  const popover = usePopoverPosition(isOpen, () => change(false), { align: 'left', estimatedHeight: 320 })
   const opensByHover = useRef(false)
+  const change = (opens: boolean) => {
+    // Once it is gone, the menu would bring the focus back to its title.
+    if (!opens) popover.returnFocus()
+    onOpen(opens)
+  }
   return (
     <>
       <PlainButton
@@ -49,7 +54,7 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
         tabIndex={isTabStop ? 0 : -1}
         onClick={() => {
           // Whoever goes to the next title and clicks there wants to see its menu.
-          onOpen(opensByHover.current || !isOpen)
+          change(opensByHover.current || !isOpen)
           opensByHover.current = false
         }}
         onPointerEnter={() => {
@@ -65,7 +70,7 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
       <MenuPopover
         popover={popover}
         open={isOpen}
-        onClose={() => onOpen(false)}
+        onClose={() => change(false)}
         entries={isOpen ? menu.entries() : []}
         width={300}
         label={menu.label}
@@ -75,7 +80,9 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
 }
 
 /** A menu opened by mouse hands the focus back, or the keys would go on walking along the bar. */
-function handBack(before: Element | null) {
+function handBack(last: RefObject<Element | null>) {
+  const before = last.current
+  last.current = null
   const focused = document.activeElement
   if (!before || !(focused instanceof HTMLElement) || !focused.closest('[role=menubar]')) return
   focused.blur()
@@ -86,18 +93,12 @@ function handBack(before: Element | null) {
 export function MenuBar() {
   const [open, setOpen] = useState<string | null>(null)
   const menus = barMenus(useOffered(), useMenusOfScreen())
-  const bar = useRef<HTMLElement>(null)
   useMenuAccelerators()
   const before = useRef<Element | null>(null)
-  useEffect(() => {
-    if (open !== null) return
-    handBack(before.current)
-    before.current = null
-  }, [open])
 
-  const walk = (event: KeyboardEvent) => {
+  const walk = (event: KeyboardEvent<HTMLElement>) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
-    const titles = [...(bar.current?.querySelectorAll<HTMLElement>('[role=menuitem]') ?? [])]
+    const titles = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=menuitem]')]
     // In an open menu the focus lies outside of the bar.
     const at =
       open === null
@@ -112,7 +113,6 @@ export function MenuBar() {
 
   return (
     <nav
-      ref={bar}
       // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: it is the application's menu bar
       role="menubar"
       aria-label="Anwendungsmenü"
@@ -131,7 +131,7 @@ export function MenuBar() {
           isTabStop={index === 0}
           onOpen={(isOpen) => {
             // Before what is chosen opens a dialog, which gives it back to where it is now.
-            if (!isOpen) handBack(before.current)
+            if (!isOpen) handBack(before)
             setOpen(isOpen ? menu.label : null)
           }}
           onHover={() => {
