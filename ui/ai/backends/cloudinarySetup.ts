@@ -1,18 +1,18 @@
+import { pasted } from '@/common/basics'
 import { loadCloud } from '@/making/generation'
 import { askText } from '@/ui/editor/kit'
 
 const FIELDS = [
-  { key: 'cloud', label: 'Cloud-Name' },
-  { key: 'preset', label: 'Upload-Preset (unsigned)' },
+  { key: 'cloud', known: 'cloudName', label: 'Cloud-Name' },
+  { key: 'preset', known: 'uploadPreset', label: 'Upload-Preset (unsigned)' },
 ] as const
 
 /** Asks once for what the service needs to know, where nobody has set it up. */
 export async function setUpCloudinary(): Promise<void> {
   const { cloudinary } = await loadCloud()
-  const { cloudName, uploadPreset } = await cloudinary.cloudinaryConfig()
-  const known = { cloud: cloudName, preset: uploadPreset }
-  for (const { key, label } of FIELDS) {
-    if (known[key]) continue
+  const config = await cloudinary.cloudinaryConfig()
+  for (const { key, known, label } of FIELDS) {
+    if (config[known]) continue
     const text = await askText({
       title: 'Cloudinary einrichten',
       label,
@@ -20,6 +20,6 @@ export async function setUpCloudinary(): Promise<void> {
       text: 'Cloudinary verkleinert Videos und zieht Vorschaubilder heraus. Beide Angaben stehen dort in den Einstellungen.',
     })
     if (!text?.trim()) throw new DOMException('cancelled', 'AbortError')
-    localStorage.setItem(`videoeditor_cloudinary_${key}`, text.trim())
+    localStorage.setItem(`videoeditor_cloudinary_${key}`, pasted(text))
   }
 }

@@ -12,6 +12,7 @@ const stubs = vi.hoisted(() => ({
   kept: [] as unknown[],
   open: { path: '/projects/Meer', id: 'meer' },
   fullDisk: false,
+  typed: null as string | null,
 }))
 vi.mock('../runners', () => ({ runnerForTool: () => (input: RunnerInput) => stubs.runner(input) }))
 vi.mock('./resume', () => ({
@@ -34,7 +35,7 @@ vi.mock('@/making/world/projects', async (original) => ({
 }))
 vi.mock('@/ui/editor/kit', async (original) => ({
   ...(await original<object>()),
-  askText: async () => null,
+  askText: async () => stubs.typed,
 }))
 
 const stored = new Map<string, string>()
@@ -160,6 +161,9 @@ it('who does not want to set up its service after all is told of no failure', as
   await startJob('thumbnail-tab', 'Boot', input)
   expect([told.mock.calls, stubs.kept]).toEqual([[], []])
   expect(generationJobs.get()['thumbnail-tab']).toMatchObject({ running: false, error: null })
+  stubs.typed = ' "meer" '
+  await setUpCloudinary()
+  expect([...stored.values()], 'as it was copied from its settings').toEqual(['meer', 'meer'])
 })
 
 it('a paid film whose wait was stopped is fetched when the same is asked for again', async () => {
