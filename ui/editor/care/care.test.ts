@@ -44,7 +44,7 @@ test.each<[string, Partial<MediaItem>, Partial<EditorState>, string | null]>([
     '720p',
   ],
 ])('a light copy of %s', (_, facts, wishes, profile) => {
-  expect(wantedProxy(item(facts), wishes)?.profile ?? null).toBe(profile)
+  expect(wantedProxy(item(facts), wishes)).toBe(profile)
 })
 
 describe('light copies', () => {

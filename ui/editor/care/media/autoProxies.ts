@@ -22,19 +22,18 @@ function ingestProfile({ height = 1080, needsProxy }: MediaItem, resolution = '1
 
 type Wishes = Pick<EditorState, 'proxyPreferences' | 'ingestSettings'>
 
-/** Which light copy a video should get now; null when it needs none or has one. */
+/** The profile of the light copy that a video should get now; null when it needs none or has one. */
 export function wantedProxy(
   item: MediaItem,
   { proxyPreferences: preferences = AUTO_PROXY_DEFAULTS, ingestSettings }: Partial<Wishes>,
-): { profile: string; isIngest: boolean } | null {
+): string | null {
   if (item.type !== 'video' || item.proxyStatus === 'ready' || item.proxyStatus === 'generating') return null
-  if (ingestSettings?.proxyEnabled)
-    return { profile: ingestProfile(item, ingestSettings.proxyResolution), isIngest: true }
+  if (ingestSettings?.proxyEnabled) return ingestProfile(item, ingestSettings.proxyResolution)
   const isLarge =
     (item.width ?? 0) > preferences.thresholdWidth || (item.height ?? 0) > preferences.thresholdHeight
   // What pages can't play is black without its copy, whoever took that away.
   const isNeeded = !item.proxyPath && (item.needsProxy || (preferences.enabled && isLarge))
-  return isNeeded ? { profile: preferences.profile, isIngest: false } : null
+  return isNeeded ? preferences.profile : null
 }
 
 /** Asks the host for light copies while a project is open, and follows what it makes. */
@@ -62,10 +61,10 @@ export function followProxies(editor: EditorContextValue): () => void {
       getState().media.filter(({ id }) => id === assetId),
     )
   }
-  const request = async (item: MediaItem, folder: string, profile: string, isIngest: boolean) => {
+  const request = async (item: MediaItem, folder: string, profile: string) => {
     const assetId = item.id
     dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: 'generating' } })
-    if (isIngest) tell(assetId, 'generating', 0)
+    tell(assetId, 'generating', 0)
     const source = item.path || (item as { localPath?: string }).localPath || item.url || ''
     const answer = await api.proxyAPI
       .generate(folder, assetId, source, profile as '720p')
@@ -83,10 +82,10 @@ export function followProxies(editor: EditorContextValue): () => void {
     for (const item of state.media) {
       // A pending one is new, or its copy is gone; what failed is not tried over and over.
       const isOpen = item.proxyStatus === 'pending' || !requested.has(item.id)
-      const wanted = isOpen && wantedProxy(item, state)
-      if (!wanted) continue
+      const profile = isOpen && wantedProxy(item, state)
+      if (!profile) continue
       requested.add(item.id)
-      void request(item, folder, wanted.profile, wanted.isIngest)
+      void request(item, folder, profile)
     }
   }
 
