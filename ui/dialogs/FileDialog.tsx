@@ -263,7 +263,7 @@ export function FileDialog(props: Props) {
             placeholder="Suchen oder Pfad eingeben…"
             onChange={(text) => {
               // A pasted path leads there at once, a typed one with Enter.
-              if (isWholePath(text) && text.length > search.length + 1) void openFolder(text.trim())
+              if (isWholePath(text) && text.length > search.length + 1) void openFolder(pasted(text))
               else setSearch(text)
             }}
             wrapper={false}
