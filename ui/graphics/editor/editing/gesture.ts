@@ -4,6 +4,7 @@ import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 /** Everything that one pointer does between press and release: one step of the history. */
 export interface EditGesture {
   readonly key: string
+  readonly active: boolean
   end(): void
   /** Takes back what the gesture did. */
   cancel(): void
@@ -23,13 +24,20 @@ function createEditGesture(
   kind: string,
 ): EditGesture {
   const step = beginGesture()
+  const key = `${kind}:${++count}`
   const callbacks: (() => void)[] = []
+  let active = true
   const finish = (settle: () => void) => () => {
+    if (!active) return
+    active = false
     settle()
     for (const callback of callbacks) callback()
   }
   return {
-    key: `${kind}:${++count}`,
+    key,
+    get active() {
+      return active
+    },
     end: finish(step.end),
     cancel: finish(step.cancel),
     onEnd: (callback) => void callbacks.push(callback),
