@@ -195,14 +195,19 @@ describe('options of edits', () => {
   })
 
   test('a sequence is ordered and measured', () => {
-    const items = [10, 5, undefined].map((duration, i) => item({ id: `${i}`, duration }))
-    expect(estimatedLength({ sourceMarks: { 0: { in: 3, out: 7 } } }, items, 1)).toBe('0:12')
+    const items = [
+      item({ id: '0', duration: 10 }),
+      item({ id: '1', duration: 5 }),
+      item({ id: '2', type: 'image' }),
+    ]
+    expect(estimatedLength({ sourceMarks: { 0: { in: 3, out: 7 } } }, items, 1)).toBe('0:10')
     // Music lies below the pictures.
     const song = item({ id: 'song', type: 'audio', duration: 14 })
-    expect(estimatedLength({ sourceMarks: {} }, [...items, song], 0)).toBe('0:20')
+    expect(estimatedLength({ sourceMarks: {} }, [...items, song], 0)).toBe('0:18')
     const ordered = (order: string, sourceMarks = {}) =>
       inSequenceOrder({ sourceMarks }, items, order).map(({ id }) => id)
     expect(ordered('duration')).toEqual(['2', '1', '0'])
+    expect(ordered('duration', { 1: { in: 1, out: 3 } })).toEqual(['1', '2', '0'])
     expect(ordered('durationDesc', { 0: { in: 3, out: 7 } })).toEqual(['1', '0', '2'])
     expect(dbToVolumePercent(-6)).toBeCloseTo(50.1, 1)
   })

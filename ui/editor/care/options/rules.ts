@@ -132,7 +132,7 @@ export function inSequenceOrder(
   if (order === 'name') return items.toSorted((a, b) => compareNames(a.name ?? '', b.name ?? ''))
   const lengthOf = (item: MediaItem) => {
     const { from, to } = markedRange(state, item)
-    return item.duration ? to - from : 0
+    return to - from
   }
   const direction = { duration: 1, durationDesc: -1 }[order] ?? 0
   return items.toSorted((a, b) => direction * (lengthOf(a) - lengthOf(b)))
