@@ -33,6 +33,13 @@ interface Found {
 const found = new WeakMap<readonly TimelineTrack[], Found>()
 const NONE: readonly Composition[] = []
 
+/** When the moments of a composition are seen and heard in the film that a clip puts it into. */
+export function placeOfNested(clip: TimelineClip): (time: number) => number {
+  const range = playedPiece(clip)
+  const pace = (range.out - range.in) / clip.duration || 1
+  return (time) => clip.start + (Math.min(range.out, Math.max(range.in, time)) - range.in) / pace
+}
+
 /** Where a clip speaks itself, or lets those speak that are nested in it. */
 function speechIn(
   clip: TimelineClip,
@@ -43,10 +50,7 @@ function speechIn(
   if (clip.props?.isSpeech) return [{ from: clip.start, to: clipEnd(clip) }]
   const nested = clip.compositionId && compositions.find(({ id }) => id === clip.compositionId)
   if (!nested) return []
-  const range = playedPiece(clip)
-  const pace = (range.out - range.in) / clip.duration || 1
-  const placeOf = (time: number) =>
-    clip.start + (Math.min(range.out, Math.max(range.in, time)) - range.in) / pace
+  const placeOf = placeOfNested(clip)
   // One that is nested in itself would speak for ever.
   const others = compositions.filter((composition) => composition !== nested)
   return speechSpansOf(nested.tracks, controls, others)

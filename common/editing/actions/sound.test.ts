@@ -334,6 +334,14 @@ describe('sound', () => {
     expect(levels).toEqual([0.149, 0.5, 0.149])
   })
 
+  test('music comes back where nobody speaks in a nested scene', () => {
+    const scene = ['a', 'b'].map((id, i) => clip(id, 8 * i, 2))
+    const film = project([track('a1', scene), track('a2', [clip('music', 0, 20, { type: 'audio' })])])
+    const nested: EditorAction = { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['a', 'b'], name: 'Szene' } }
+    const music = clipOf(run(film, LOWERED, nested), 'music')
+    expect([1, 5, 9, 12].filter((time) => clipVolumeAt(music, time) < 0.2)).toEqual([1, 9])
+  })
+
   test('a song that is copied behind itself is low under who speaks there', () => {
     const film = project([
       track('a1', [clip('a', 1, 2), clip('b', 16, 2)]),

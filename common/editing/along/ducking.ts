@@ -1,8 +1,7 @@
 import { getOrMake } from '@/common/basics'
 import { valuesEqual } from '@/common/graphics'
 import { type EditorState, isOfClip, type TimelineClip } from '@/common/project'
-import { nestedComposition } from '@/common/timeline'
-import { type Ducking, heardIn, loweringUnder, spokenFor } from '../ops/ducking'
+import { type Ducking, loweringUnder, spokenFor } from '../ops/ducking'
 import { allClips } from '../ops/find'
 import { mapFreeClips } from '../ops/locks'
 
@@ -15,19 +14,14 @@ function isAlike(one: TimelineClip, other: TimelineClip): boolean {
   return levels.length === others.length && levels.every((level, i) => Math.abs(level - others[i]!) < 0.5)
 }
 
-/** A clip with what it plays, where that is a composition. */
-const idsIn = ({ compositions }: EditorState, clip: TimelineClip) =>
-  [clip, ...allClips(nestedComposition(clip, compositions)?.tracks ?? [])].map(({ id }) => id)
-
 /** How speech lowers music before an edit and after it, also what of that lies elsewhere now. */
 function loweringIn(before: EditorState, after: EditorState, ducking: Ducking) {
-  const [was, is] = [spokenFor(before, ducking), new Set(spokenFor(after, ducking))]
-  const spoken = new Set(was.flatMap((clip) => idsIn(before, clip)))
-  const isLeft = (clip: TimelineClip) => !is.has(clip) && idsIn(after, clip).some((id) => spoken.has(id))
-  const left = heardIn(after).filter(isLeft)
-  const dialogTrackId = [ducking.dialogTrackId, left.map(({ id }) => id)].flat(2)
-  const lowUnder = left.length > 0 ? { ...ducking, dialogTrackId } : ducking
-  return [loweringUnder(was, ducking), loweringUnder([...is, ...left], lowUnder)]
+  const was = spokenFor(before, ducking)
+  const there = new Set(spokenFor(after, ducking).map(({ id }) => id))
+  const is = spokenFor(after, ducking, new Set(was.map(({ id }) => id)))
+  const left = is.flatMap(({ id }) => (there.has(id) ? [] : id))
+  const lowUnder = { ...ducking, dialogTrackId: [ducking.dialogTrackId, left].flat(2) }
+  return [loweringUnder(was, ducking), loweringUnder(is, left.length > 0 ? lowUnder : ducking)]
 }
 
 /** Music that was drawn low under speech is so wherever that is heard now, unless somebody has changed its volume. */

@@ -1,6 +1,7 @@
-import { clipAudioOf, isSilenced, isTrackAudible, type SpeechSpan } from '@/common/audio'
+import { clipAudioOf, isSilenced, isTrackAudible, placeOfNested, type SpeechSpan } from '@/common/audio'
 import { countPassing } from '@/common/basics'
 import { clipEnd, clipIs, type EditorState, isOfClip, type TimelineClip } from '@/common/project'
+import { nestedComposition } from '@/common/timeline'
 import { withKeyframes } from './keyframes'
 import { clipsWithSounds } from './links'
 
@@ -80,8 +81,24 @@ const lowersMusic = (clip: TimelineClip) => isAudibleClip(clip) && clip.props?.i
 const audibleTracks = ({ tracks, trackControls }: EditorState) =>
   tracks.filter((track) => isTrackAudible(track, tracks, trackControls, false))
 
-export const heardIn = (state: EditorState): TimelineClip[] =>
+const heardIn = (state: EditorState): TimelineClip[] =>
   audibleTracks(state).flatMap(({ clips }) => clips.filter(lowersMusic))
+
+/** What lowers music where a clip is played: that, or what is heard of its composition. */
+function heardOf(clip: TimelineClip, state: EditorState): TimelineClip[] {
+  const nested = nestedComposition(clip, state.compositions)
+  if (!nested) return [clip]
+  const placeOf = placeOfNested(clip)
+  // One that is nested in itself would be heard for ever.
+  const compositions = state.compositions.filter((composition) => composition !== nested)
+  return heardIn({ ...state, tracks: nested.tracks })
+    .flatMap((inner) => heardOf(inner, { ...state, compositions }))
+    .map((inner) => {
+      const start = placeOf(inner.start)
+      return { ...inner, start, duration: placeOf(clipEnd(inner)) - start }
+    })
+    .filter(({ duration }) => duration > 0)
+}
 
 /** Whether the same clips lower music after an edit that has moved none. */
 export function soundsAlike(before: EditorState, after: EditorState): boolean {
@@ -92,12 +109,19 @@ export function soundsAlike(before: EditorState, after: EditorState): boolean {
   return was.length === is.length && was.every(isSame)
 }
 
-/** What is heard of those that lower music. */
-export function spokenFor(state: EditorState, { dialogTrackId }: Pick<Ducking, 'dialogTrackId'>) {
+/** What is heard of those that lower music, and of others that are known to. */
+export function spokenFor(
+  state: EditorState,
+  { dialogTrackId }: Pick<Ducking, 'dialogTrackId'>,
+  known?: ReadonlySet<string>,
+) {
   const ids = [dialogTrackId].flat()
   const tracks = state.tracks.filter(({ id }) => ids.includes(id))
   const spoken = new Set(tracks.flatMap((track) => clipsWithSounds(state, track)))
-  return heardIn(state).filter((clip) => spoken.has(clip) || ids.some((id) => isOfClip(clip.id, id)))
+  const isNamed = ({ id }: TimelineClip) => known?.has(id) || ids.some((one) => isOfClip(id, one))
+  return heardIn(state).flatMap((clip) =>
+    heardOf(clip, state).filter((one) => spoken.has(clip) || isNamed(clip) || isNamed(one)),
+  )
 }
 
 /** Music no longer hears by itself who speaks where it is drawn low: it would give way twice. */

@@ -8,6 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { duckingAlong } from '../along/ducking'
 import { keepsChangeovers } from './changeovers'
 import { effectsLeaveMasks } from './effectMasks'
 import { effectsWithPicture } from './effectsWithPicture'
@@ -68,5 +69,5 @@ export function settled(before: EditorState, edited: EditorState): EditorState {
   const after = steps.reduce((next, follow) => follow(before, next), edited)
   if (before.tracks === after.tracks) return after
   const heard = partedVoices(before, keepsChangeovers(before, takesGoOn(before, after)))
-  return withoutLooseEnds(before, soundsApart(before, heard))
+  return withoutLooseEnds(before, duckingAlong(after, soundsApart(before, heard)))
 }
