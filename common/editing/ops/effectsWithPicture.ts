@@ -1,7 +1,14 @@
 import { effectAsFine } from '@/common/effects'
-import { fitInto, shorterSide } from '@/common/geometry'
+import { fitInto, isSameSize, shorterSide } from '@/common/geometry'
 import { fitOf } from '@/common/layout'
-import { canvasOf, clipsById, type EditorState, mediumOf, type TimelineClip } from '@/common/project'
+import {
+  canvasOf,
+  clipsById,
+  type EditorState,
+  formerClips,
+  mediumOf,
+  type TimelineClip,
+} from '@/common/project'
 import { mapFilms, mapKeeping, mapList } from './find'
 import { showsOther } from './onItsSide'
 
@@ -14,8 +21,9 @@ function pictureSize(clip: TimelineClip, film: EditorState): number {
 
 /** What a blur hides, or a stroke shows, is the same where the picture lies larger or smaller in its frame. */
 export function effectsWithPicture(before: EditorState, after: EditorState): EditorState {
+  const isSameFrame = isSameSize(canvasOf(before), canvasOf(after))
   return mapFilms(before, after, (tracksBefore, tracks) => {
-    const known = clipsById(tracksBefore)
+    const known = isSameFrame ? formerClips(tracksBefore, tracks) : clipsById(tracksBefore)
     const sized = (clip: TimelineClip): TimelineClip => {
       const old = known.get(clip.id)
       if (!clip.effectInstances?.length || old?.effectInstances !== clip.effectInstances) return clip
