@@ -44,9 +44,7 @@ function litAsSeen(adjust: SavedRecord): SavedRecord {
   return { ...adjust, light: { ...light, exposure, contrast } }
 }
 
-const partOf = (adjust: SavedRecord, name: string) => {
-  return recordIn(adjust[name])
-}
+const partOf = (adjust: SavedRecord, name: string) => recordIn(adjust[name])
 
 /** "Sättigung" was grey from -67 on, and "Dynamik" the same slider at half its strength: one value tells both. */
 function colouredAsSeen(adjust: SavedRecord): SavedRecord {

@@ -95,10 +95,7 @@ async function named(people: readonly Seen[], request: CensusRequest): Promise<C
       ? await askOrNull(askJson, castNamingPrompt({ people: nameless, story, worldCtx }))
       : null
   const [names, roles] = [answersIn(answer, 'names'), answersIn(answer, 'roles')]
-  const find = (answers: Answers, { label, person }: Seen) => {
-    const found = answers[label] ?? answers[person.name]
-    return textIn(found)
-  }
+  const find = (answers: Answers, { label, person }: Seen) => textIn(answers[label] ?? answers[person.name])
   return people.map((one) => {
     const { person, label, speaks, leads, also } = one
     return {

@@ -1,9 +1,10 @@
+import { listIn } from '@/common/basics'
 import { colourIn, type SpokenWord } from './request'
 
 export type ColourOf = (speaker: string | null | undefined) => string | undefined
 
 const valid = (colours: readonly unknown[] | undefined) =>
-  (Array.isArray(colours) ? colours : []).flatMap((colour) => colourIn(colour) ?? [])
+  listIn(colours).flatMap((colour) => colourIn(colour) ?? [])
 
 /** A colour for each speaker; whoever talks longest has the first. Null when all look alike. */
 export function speakerColors(

@@ -13,9 +13,7 @@ export function readRecord(value: unknown): Loose | null {
 export const memberAt = (value: unknown, path: string): unknown =>
   path.split('.').reduce<unknown>((inner, name) => (isRecord(inner) ? inner[name] : undefined), value)
 
-export const recordAt = (value: unknown, path: string): Loose => {
-  return recordIn(memberAt(value, path))
-}
+export const recordAt = (value: unknown, path: string): Loose => recordIn(memberAt(value, path))
 
 export const listAt = (value: unknown, path: string): Loose[] => recordsIn(memberAt(value, path))
 

@@ -37,9 +37,7 @@ export function spotOf(value: unknown): Spot | undefined {
   return side || depth ? { ...(side && { side }), ...(depth && { depth }) } : undefined
 }
 
-const anchorsOf = (item: Raw): unknown[] => {
-  return listIn(memberOf(item, 'anchors', 'anchor_objects'))
-}
+const anchorsOf = (item: Raw) => listIn(memberOf(item, 'anchors', 'anchor_objects'))
 
 export const anchorNames = (item: Raw): string[] =>
   anchorsOf(item)
