@@ -447,7 +447,7 @@ describe('running', () => {
     ['timeline.splitAll', { tracks: [] }, /kein Clip/],
     ['timeline.addKeyframe', { tracks: [] }, /Keyframes bekommen/],
     ['timeline.overwrite', { sourceMediaId: 'm', media: [] }, /nach vorn/],
-    ['timeline.nextMarker', { markers: [{ id: 'm', time: 2 }] }, /kein Marker/],
+    ['timeline.nextMarker', { markers: [{ id: 'm', time: 2 }] }, /kein Marker des Films/],
     ['timeline.prevMarker', { markers: [{ id: 'm', time: 2 }] }, null],
     ['timeline.prevKeyframe', {}, /kein Keyframe/],
     ['playback.goToOut', {}, /kein Out-Punkt/],

@@ -154,7 +154,7 @@ function jumps(
   const to = (nearest: typeof nextAfter): Pick<CommandDefinition, 'enabled' | 'plan' | 'takes'> => ({
     enabled,
     plan: (state, args) => seekAction(nearest(timesOf(state), commandTime(state, args), tolerance)),
-    takes: () => `In dieser Richtung kommt kein ${thing}.`,
+    takes: () => `In dieser Richtung kommt kein ${thing === 'Marker' ? 'Marker des Films' : thing}.`,
   })
   return [
     command(`timeline.next${thing}`, next, `Nächster ${thing}`, to(nextAfter)),
