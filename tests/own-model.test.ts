@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { defer } from '@/common/async'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import { type RunningApp, startApp, untilAtRest } from './app'
 import { button, click, foldersIn, prepareTests, testFolder } from './helpers'
@@ -77,10 +78,20 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   await click(page, 'input[aria-label="Schlüssel"]')
   await page.keyboard.type('x')
   await page.keyboard.press('Backspace')
-  llm.add('Bereit.')
+  // What it answers says nothing about a model that was named meanwhile.
+  const later = defer<void>()
+  llm.add({ text: 'Bereit.', until: later.promise })
   await click(page, button('Verbindung testen'))
   await expect.poll(() => llm.requests.filter(({ method }) => method === 'POST').length).toBe(2)
   expect(lastKey()).toBe(`Bearer ${KEY}`)
+  await click(page, 'input[aria-label="Modell"]', { count: 3 })
+  await page.keyboard.type('wal-8b')
+  await page.keyboard.press('Enter')
+  const known = () => page.evaluate(async () => (await globalThis.desktopApi!.servers.get()).modelName)
+  await expect.poll(known).toBe('wal-8b')
+  later.resolve()
+  await page.waitForSelector('[aria-labelledby=settings-title] [aria-busy]', { hidden: true })
+  expect(await page.$('text/wal-7b hat in')).toBeNull()
   await click(page, '[aria-labelledby=settings-title] button[title="Schließen"]')
 
   llm.add('Wale im Meer')
@@ -112,6 +123,6 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   const answer = await app.page.evaluate(() =>
     globalThis.desktopApi!.qwen.chatBlocking({ messages: [{ role: 'user', content: 'Hallo' }] }),
   )
-  expect(answer).toMatchObject({ ok: true, model: 'wal-7b' })
+  expect(answer).toMatchObject({ ok: true, model: 'wal-8b' })
   expect(lastKey()).toBe(`Bearer ${KEY}`)
 })

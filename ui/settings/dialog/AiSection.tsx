@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { withComma } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { ComfyServerStatus, ServerChanges } from '@/host/bridge'
 import { probeGatewayDiagnose } from '@/making/backends'
@@ -133,21 +134,20 @@ function ModelTest({ saved }: { saved: () => Promise<unknown> }) {
   useEffect(() => serverChanges.subscribe(() => setResult(null)), [])
   const test = async () => {
     setBusy(true)
-    setResult(null)
     // The click has just left a field.
     await saved()
+    const asked = serverChanges.get()
+    const show = (result: Outcome) => asked === serverChanges.get() && setResult(result)
     try {
       const begin = performance.now()
       const { model, answeredModel } = await callModel(createQwenTransport(), {
         messages: [{ role: 'user', content: 'Antworte nur mit: Bereit.' }],
         max_tokens: 64,
       })
-      const seconds = Math.max(0.1, (performance.now() - begin) / 1000).toLocaleString('de', {
-        maximumFractionDigits: 1,
-      })
-      setResult({ ok: true, text: `${answeredModel || model} hat in ${seconds} s geantwortet.` })
+      const seconds = withComma(Math.max(0.1, (performance.now() - begin) / 1000), 1)
+      show({ ok: true, text: `${answeredModel || model} hat in ${seconds} s geantwortet.` })
     } catch (error) {
-      setResult({ ok: false, text: inWords(error) })
+      show({ ok: false, text: inWords(error) })
     }
     setBusy(false)
   }
@@ -156,7 +156,7 @@ function ModelTest({ saved }: { saved: () => Promise<unknown> }) {
       <SmallButton loading={isBusy} onClick={() => void test()}>
         Verbindung testen
       </SmallButton>
-      {result && <OutcomeNote {...result} />}
+      {result && !isBusy && <OutcomeNote {...result} />}
     </div>
   )
 }
