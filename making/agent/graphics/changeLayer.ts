@@ -108,7 +108,6 @@ export function updateGraphicLayer(
   // A keyframe outside of its time would never be seen.
   const t = clamp(playhead, layer.inPoint, layer.outPoint - runner.frame)
   const box = layerBoxAt(runner.comp, layer, t)
-  const { width, height } = runner.comp
   const isLine = layer.source?.shape && graphicShapeKind(layer) === 'line'
   const patch = isLine ? withLineColor(wanted) : wanted
   const given = Object.fromEntries(
@@ -127,7 +126,7 @@ export function updateGraphicLayer(
       ...(patch.fill !== undefined && { fill: patch.fill }),
       ...(isRecord(patch.stroke) && { stroke: patch.stroke }),
     },
-    { canvas: { width, height } },
+    { canvas: runner.comp },
     'patch',
     warnings,
   )
@@ -140,7 +139,7 @@ export function updateGraphicLayer(
   // What moves keeps its way, around its new place or size.
   const isKept = (name: string) => isMoving(layer, name) || (grows && (name === 'x' || name === 'y'))
   const values = valuesOf(spec, (name) => isGiven(name) && isKept(name))
-  const resting = restingAt(values, ticksToSeconds(layer.outPoint - layer.inPoint))
+  const resting = restingAt(values, ticksToSeconds(layer.outPoint - layer.inPoint), runner.comp)
   changeMoves(runner, layerId, Object.keys(values) as MoveProperty[], resting, 'patch')
   if (isGiven('x', 'y') && !isKept('x')) {
     const centre = [

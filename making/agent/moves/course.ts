@@ -1,4 +1,5 @@
 import { clamp, generateId, hundredths, isRecord } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 import { sharedKeyframeEngine } from '@/common/keyframes'
 import {
   clipPropertiesOf,
@@ -136,9 +137,13 @@ export function withMove(known: readonly Key[], move: Move, fps: number, old = -
   ]
 }
 
-/** Where a course is mostly: whoever speaks of a title that flies in and out means the place at which it is read. */
-function restOf(keys: readonly Key[], name: string, length: number): number {
-  const { initial, unit } = clipProperty(name)!
+/** For how long something is there, in which frame, and where that has its middle, in parts of a side. */
+type Seen = readonly [length: number, frame: Size, middle: number]
+
+/** Where a course is mostly seen: whoever speaks of a title that flies in and out means the place at which it is read. */
+function restOf(keys: readonly Key[], name: string, [length, frame, middle]: Seen): number {
+  const { initial, unit, along } = clipProperty(name)!
+  const isAway = (value: number) => Number(along && Math.abs(value / frame[along] - middle) > 0.5)
   const [usual] = keys
     .map(({ value }) => value)
     .toSorted((a, b) => Math.abs(a - initial) - Math.abs(b - initial))
@@ -153,7 +158,7 @@ function restOf(keys: readonly Key[], name: string, length: number): number {
     const next = keys[index + 1]
     if (!next || next.value === value || easing === 'hold') stay(value, time, next?.time ?? length)
   })
-  const [longest, time] = [...stays].toSorted(([, a], [, b]) => b - a)[0]!
+  const [longest, time] = [...stays].toSorted(([a, x], [b, y]) => isAway(a) - isAway(b) || y - x)[0]!
   return time > 0 ? longest : usual!
 }
 
@@ -163,12 +168,13 @@ export const courseOf = ({ keyframes }: TimelineClip, name: string) =>
 /** The places and sizes at which a clip that moves is mostly seen. */
 export const restingProps = (
   clip: TimelineClip,
+  frame: Size,
   names = clipPropertiesOf('place', 'opacity'),
 ): Record<string, number> =>
   Object.fromEntries(
     names.flatMap((name) => {
       const keys = courseOf(clip, name)
-      return keys.length > 0 ? [[name, restOf(keys, name, clip.duration)]] : []
+      return keys.length > 0 ? [[name, restOf(keys, name, [clip.duration, frame, 0])]] : []
     }),
   )
 
@@ -176,9 +182,9 @@ export const restingProps = (
 const OUTSIDE = 500
 
 /** The course of a value that is mostly another one now, with all its moves. */
-export function shiftedKeys(keys: readonly Key[], name: string, length: number, wanted: number): Key[] {
+export function shiftedKeys(keys: readonly Key[], name: string, wanted: number, seen: Seen): Key[] {
   if (keys.length === 0) return []
-  const rest = restOf(keys, name, length)
+  const rest = restOf(keys, name, seen)
   const { unit, group, range } = clipProperty(name)!
   const isSize = unit === '%' || group === 'shape'
   const shifted = (value: number) => {
@@ -189,9 +195,6 @@ export function shiftedKeys(keys: readonly Key[], name: string, length: number, 
   }
   return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))
 }
-
-export const shiftedCourse = (clip: TimelineClip, name: string, wanted: number) =>
-  shiftedKeys(courseOf(clip, name), name, clip.duration, wanted)
 
 /** What has more was drawn by hand or follows something. */
 const MOST_MOVES = 16

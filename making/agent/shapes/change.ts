@@ -2,7 +2,7 @@ import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
-import type { ClipProps, TimelineClip } from '@/common/project'
+import { type ClipProps, propsWithAll, type TimelineClip } from '@/common/project'
 import { inOwnTime, restingProps } from '../moves/course'
 import { expressionNotes } from '../tools/core/property'
 import { howItMoves, isGiven, isText } from '../tools/input'
@@ -32,19 +32,17 @@ const OWN: readonly { name: string; kinds: readonly ShapeKind[] }[] = [
   { name: 'roundness', kinds: ['rectangle', 'ellipse'] },
 ]
 
-const SIZES = [SHAPE_ANIMATION_PROPS.width[0], SHAPE_ANIMATION_PROPS.height[0]]
-
-function atRest(clip: TimelineClip): TimelineClip {
-  const { shape } = shapePropsOf(clip)
-  const [width = shape?.width, height = shape?.height] = SIZES.map((name) => restingProps(clip, [name])[name])
-  return { ...clip, props: { ...clip.props, ...restingProps(clip), shape: { ...shape, width, height } } }
+function atRest(clip: TimelineClip, canvas: Size): TimelineClip {
+  const sizes = restingProps(clip, canvas, ['shape.width', 'shape.height'])
+  const props = propsWithAll(clip.props ?? {}, { ...restingProps(clip, canvas), ...sizes })
+  return { ...clip, props: { ...clip.props, ...props } }
 }
 
 /** A shape clip in the words in which the assistant draws one. */
 export function describeShapeClip(clip: TimelineClip, canvas: Size) {
-  const { opacity = 100, rotation = 0 } = shapePropsOf(atRest(clip))
+  const { opacity = 100, rotation = 0 } = shapePropsOf(atRest(clip, canvas))
   const { fill, stroke } = paintsOf(clip)
-  const place = placeOf(atRest(clip), canvas)
+  const place = placeOf(atRest(clip, canvas), canvas)
   return {
     id: clip.id,
     name: clip.title || clip.name || '',
@@ -92,7 +90,7 @@ export function buildUpdateShapeActions(
   const patch = kind === 'line' ? withLineColor(sized) : withRadius(kind, sized)
   const props = shapePropsOf(clip)
   const paints = paintsOf(clip)
-  const now = { ...describeShapeClip(clip, canvas), ...placeOf(atRest(clip), canvas) }
+  const now = { ...describeShapeClip(clip, canvas), ...placeOf(atRest(clip, canvas), canvas) }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
   const roundness = roundnessIn(patch)
   const placed = {
@@ -145,7 +143,7 @@ export function buildUpdateShapeActions(
   if (isNumber(width)) wanted.strokeWidth = width
   const resized = { ...clip, props: { ...clip.props, shape: changes.shape ?? props.shape } }
   const moving = new Set(Object.keys(wanted) as MoveProperty[])
-  const keyframes = changedShape(resized, moving, restingAt(wanted, clip.duration), canvas, fps)
+  const keyframes = changedShape(resized, moving, restingAt(wanted, clip.duration, canvas), canvas, fps)
   const actions: EditorAction[] = []
   if (moving.size > 0)
     actions.push({ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } })

@@ -76,13 +76,13 @@ export const valuesOf = (spec: ShapeSpec, isMeant: (field: (typeof FIELDS)[numbe
 
 /** What moves keeps its way, around other values at which it is mostly seen. */
 export const restingAt =
-  (values: Values, length: number): Change =>
+  (values: Values, length: number, canvas: Size): Change =>
   (course, name) => {
     const value = values[name as MoveProperty]
     const [kept] = SHAPE_ANIMATION_PROPS[name as MoveProperty]
     return value === undefined
       ? course
-      : { still: value, keys: shiftedKeys(course.keys, kept!, length, value) }
+      : { still: value, keys: shiftedKeys(course.keys, kept!, value, [length, canvas, 0.5]) }
   }
 
 export function changedShape(

@@ -197,6 +197,15 @@ test('what moves gets another place or size with its way', () => {
   ])
 })
 
+test.each([-450, 2000])('what comes in late from %d is moved by where it is seen', (from) => {
+  const animations = [{ property: 'x', from, to: 200, start: 20, duration: 1 }]
+  const { state, clip } = add({ type: 'rect', x: 200, y: 0, duration: 32, w: 400, h: 100, animations })
+  expect(describeShapeClip(clip, canvas).x).toBe(200)
+  const after = clipOf(run(state, ...buildUpdateShapeActions(clip, { x: 500 }, { canvas }).actions), clip.id)
+  expect(placeOf(after, canvas, 30).x).toBe(500)
+  expect(Math.abs(placeOf(after, canvas, 10).x - 500)).toBeGreaterThan(900)
+})
+
 test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is none', (stroke) => {
   const { state, clip } = add({ type: 'ellipse', stroke: { color: '#ff0000', width: 7 } })
   const { actions } = buildUpdateShapeActions(clip, { stroke }, { canvas })

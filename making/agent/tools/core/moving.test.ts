@@ -8,7 +8,7 @@ import { callTool } from '../../testing'
 
 const keys = (...all: [number, number][]) => all.map(([time, value]) => ({ time, value }))
 
-/** A title that flies in and out, one that pops in, a photo that is zoomed into, and music. */
+/** A title that flies in and out, one that waits outside for long, one that pops in, a photo that is zoomed into, and music. */
 const film = (playheadPosition: number) =>
   project(
     [
@@ -32,6 +32,11 @@ const film = (playheadPosition: number) =>
         clip('photo', 0, 20, { type: 'image', keyframes: { scale: keys([0, 100], [15, 130]) } }),
       ]),
       track('sounds', [clip('music', 0, 20, { type: 'audio' })], { type: 'audio' }),
+      track(
+        'late',
+        [clip('late', 0, 20, { type: 'text', keyframes: { posX: keys([12, -1500], [13, 300]) } })],
+        { type: 'text' },
+      ),
     ],
     { playheadPosition },
   )
@@ -46,6 +51,15 @@ test.each<[string, string, number, [number, number][]]>([
       [0.5, 400],
       [3.5, 400],
       [4, 1600],
+    ],
+  ],
+  [
+    'late',
+    'posX',
+    400,
+    [
+      [12, -1500],
+      [13, 400],
     ],
   ],
   [

@@ -21,7 +21,7 @@ import {
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, shiftedCourse } from '../../moves/course'
+import { courseOf, faultOfStart, shiftedKeys } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, numberOfMove, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
@@ -38,7 +38,7 @@ export function withCourse(state: EditorState, clip: TimelineClip, name: string,
   const one = isSound ? (soundBeside(state, clip) ?? clip) : clip
   const course = isSound
     ? drawnAt(one, value as number, fullVolumeOf(one))
-    : shiftedCourse(one, name, value as number)
+    : shiftedKeys(courseOf(one, name), name, value as number, [one.duration, canvasOf(state), 0])
   if (course.length === 0) return null
   const moved = setCourse(one.id, { ...one.keyframes, [name]: course })
   // What draws it anew, such as apply_ducking, goes by the volume beneath.

@@ -92,7 +92,7 @@ function ownProps(state: EditorState, clip: TimelineClip) {
     // “Larger” is said of a size that has to be known.
     if (isBeside && (name === 'fontSize' || !isUsual)) own.push([name, value])
   }
-  return { ...Object.fromEntries(own), ...restingProps(clip) }
+  return { ...Object.fromEntries(own), ...restingProps(clip, canvasOf(state)) }
 }
 
 /** The ready-made moves of a title, as text_preset and add_clip take them. */
