@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { defer } from '@/common/async'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { startServer } from '@/platform/standins/server'
 import { type RunningApp, startApp, untilAtRest } from './app'
 import { button, click, foldersIn, prepareTests, testFolder } from './helpers'
 
@@ -66,13 +67,25 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   await page.keyboard.type(KEY)
   await click(page, 'input[aria-label="Modell"]')
   await page.keyboard.type('wal-7b')
-  await click(page, 'input[aria-label="ComfyUI"]')
-  await page.keyboard.type('localhost:8197')
-  await page.keyboard.press('Enter')
+  // One that answers late says nothing about the one that was named after it.
+  const [asked, corrected] = [defer<void>(), defer<void>()]
+  const slow = await startServer(async (_, response) => {
+    asked.resolve()
+    await corrected.promise
+    response.end()
+  })
+  for (const address of [slow.url, 'localhost:8197']) {
+    await click(page, 'input[aria-label="ComfyUI"]', { count: 3 })
+    await page.keyboard.type(address)
+    await page.keyboard.press('Enter')
+    await asked.promise
+  }
   await page.waitForSelector('text/antwortet nicht unter http://127.0.0.1:8197')
+  corrected.resolve()
   llm.add('Bereit.')
   await click(page, button('Verbindung testen'))
   await page.waitForSelector('text/wal-7b hat in')
+  expect(await page.$('text/ComfyUI läuft')).toBeNull()
   expect(lastKey()).toBe(`Bearer ${KEY}`)
   // A letter that was typed by mistake and deleted takes no key along.
   await click(page, 'input[aria-label="Schlüssel"]')

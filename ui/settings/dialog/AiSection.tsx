@@ -6,7 +6,7 @@ import { probeGatewayDiagnose } from '@/making/backends'
 import { forgetComfyBaseUrl } from '@/making/generation'
 import { callModel, changeServers, createQwenTransport, serverChanges } from '@/making/model'
 import { getConfig } from '@/making/world/proxy'
-import { SmallButton, useReturns } from '@/ui/shell/kit'
+import { SmallButton, useLoaded, useReturns } from '@/ui/shell/kit'
 import { KeyField } from './KeyField'
 import { OtherPcSection } from './OtherPcSection'
 import { type Outcome, OutcomeNote, SectionTitle } from './rows'
@@ -38,14 +38,12 @@ export function AiSection() {
   const [servers, setServers] = useState<Servers | null>(null)
   /** What counts while a field is empty. */
   const [usual, setUsual] = useState({ address: '', model: '' })
-  const [comfy, setComfy] = useState('')
-  const [gateway, setGateway] = useState('')
+  const comfy = useLoaded(() => globalThis.desktopApi!.comfy.status().then(comfyWords, inWords), servers)
+  const gateway = useLoaded(() => gatewayState().catch(inWords), servers)
   const saving = useRef<Promise<unknown>>(Promise.resolve())
   const load = useCallback(async () => {
-    const { servers: host, qwen, comfy: generation } = globalThis.desktopApi!
+    const { servers: host, qwen } = globalThis.desktopApi!
     setServers(await host.get())
-    void generation.status().then(comfyWords, inWords).then(setComfy)
-    void gatewayState().catch(inWords).then(setGateway)
     const health = await qwen.health().catch(() => null)
     setUsual({ address: health?.base_url ?? '', model: health?.configured_model ?? '' })
   }, [])
@@ -119,7 +117,7 @@ export function AiSection() {
         value={servers.generation}
         onSave={(generation) => save({ generation })}
       />
-      <p role="status" className="text-xs text-muted">
+      <p role="status" className="min-h-4 text-xs text-muted">
         {comfy}
       </p>
       <OtherPcSection servers={servers} onSave={save} />
