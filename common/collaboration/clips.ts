@@ -40,9 +40,6 @@ export function withoutUnlinked(
   return gone.length > 0 ? pairs.filter((pair) => !gone.some((one) => isOf(one)(nameOf(pair)))) : pairs
 }
 
-const lists = (parent: Change | undefined, field: string) =>
-  Object.values(parent?.inside ?? {}).flatMap(({ inside }) => inside?.[field] ?? [])
-
 const trackChanges = (compositions?: Change) =>
   Object.values(compositions?.inside ?? {}).flatMap((part): [string, Change][] =>
     'to' in part
@@ -74,23 +71,14 @@ export const clipsInWork = (change: Change): string[] =>
     withoutFields(part, (field) => field === 'start') ? [id] : [],
   )
 
-/** A clip that one edit brings to a track which the other removes. */
-function strandedClip(one: Change, other: Change): string | undefined {
-  const gone = new Set(lists(other.inside?.compositions, 'tracks').flatMap(({ removed = [] }) => removed))
-  return lists(one.inside?.compositions, 'tracks')
-    .flatMap(({ inside = {} }) => Object.entries(inside))
-    .filter(([track]) => gone.has(track))
-    .flatMap(([, { inside }]) => Object.entries(inside?.clips?.inside ?? {}))
-    .find(([, change]) => 'to' in change)?.[0]
-}
-
-/** A clip that one edit brings while the other removes its medium. */
-function emptiedClip(one: Change, other: Change): string | undefined {
-  const gone = new Set(other.inside?.media?.removed)
-  if (gone.size === 0) return undefined
-  return [...clipChanges(one)].find(
-    ([, { to }]) => Array.isArray(to) && gone.has((to[1] as TimelineClip).mediaId ?? ''),
-  )?.[0]
+/** A clip that one edit brings while the other removes its track or its medium. */
+function strandedClip(one: Change, { inside: { compositions, media } = {} }: Change) {
+  const tracks = Object.values(compositions?.inside ?? {}).map(({ inside }) => inside?.tracks)
+  const gone = new Set([media, ...tracks].flatMap((list) => list?.removed ?? []))
+  return [...clipChanges(one)].find(([, { to }]) => {
+    const [track, clip] = Array.isArray(to) ? (to as [string, TimelineClip]) : []
+    return [track, clip?.mediaId].some((id) => gone.has(id ?? ''))
+  })?.[0]
 }
 
 /** A piece that one edit cuts from a clip which the other removes, or cuts in another way. */
@@ -113,9 +101,7 @@ export function disputedClip(one: Change, other: Change): string | undefined {
     orphanedPiece(ones, others) ??
     orphanedPiece(others, ones) ??
     strandedClip(one, other) ??
-    strandedClip(other, one) ??
-    emptiedClip(one, other) ??
-    emptiedClip(other, one)
+    strandedClip(other, one)
   )
 }
 

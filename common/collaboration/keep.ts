@@ -10,7 +10,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { type Change, changeBetween, type SharedContent } from './changes'
+import { type Change, changeBetween, changed, type SharedContent } from './changes'
 import { clipChanges, clipsInWork, idsOf, linksWithin } from './clips'
 import { withEdit } from './content'
 import { inPlace, withClipsApart, withEachClip } from './room'
@@ -37,6 +37,16 @@ function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly Time
     return all.toSpliced(place, 0, whole).filter((other) => !pieces.includes(other))
   }, inTimeOrder(track.clips) as TimelineClip[])
   return { ...track, clips }
+}
+
+/** With the tracks, empty, that others have deleted while the own edit did something to clips there. */
+function tracksFor(edit: Change, { id, tracks }: Composition, old: readonly TimelineTrack[] = []) {
+  const edits = edit.inside?.compositions?.inside?.[id]?.inside?.tracks?.inside ?? {}
+  const isGone = (track: TimelineTrack) =>
+    edits[track.id]?.inside?.clips?.inside && tracks.every((other) => other.id !== track.id)
+  const left = old.filter((track) => !isGone(track))
+  const back = old.map((track) => (isGone(track) ? { ...track, clips: [] } : track))
+  return changed(tracks, changeBetween(left, back) ?? {})
 }
 
 /** What others have added, or cut anew, goes as far as the own edit has moved what they did it to. */
@@ -110,8 +120,9 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   const then = new Map(before.compositions?.map((composition) => [composition.id, composition]))
   const lost = new Set<string>()
   const whole = compositions.map((composition) => {
-    const old = new Map(then.get(composition.id)?.tracks.map((track) => [track.id, track]))
-    const tracks = composition.tracks.map((track) => {
+    const home = then.get(composition.id)?.tracks
+    const old = new Map(home?.map((track) => [track.id, track]))
+    const tracks = tracksFor(edit, composition, home).map((track) => {
       const gone = old.get(track.id)?.clips.filter(isLost) ?? []
       for (const { id } of gone) lost.add(id)
       return gone.length > 0 ? withWhole(track, old.get(track.id)!, gone) : track

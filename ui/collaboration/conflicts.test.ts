@@ -339,3 +339,40 @@ test('who keeps the own look of a picture that somebody else has deleted with it
   expect(state().linkedPairs).toHaveLength(1)
   await agree(ada, ben)
 })
+
+test.each<[string, EditorAction, string]>([
+  ['look of a clip', move('title', 60), 'title 0–4'],
+  ['cut', cut('title', 1), 'title_a 0–1, title_b 1–4'],
+  [
+    'new clip',
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'up', clip: clip('new', 8, 2) } },
+    'new 8–10',
+  ],
+  [
+    'move of a clip',
+    { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { clipId: 'b', targetTrackId: 'up', newStart: 9 } },
+    'b 9–13',
+  ],
+])(
+  'who keeps the own %s on a track that somebody else has deleted finds it there',
+  async (_, own, wanted) => {
+    const ada = await join('ada')
+    const ben = await join('ben')
+    const up = track('up', [clip('title', 0, 4), clip('other', 4, 2)])
+    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: up, position: 0 } })
+    await agree(ada, ben)
+    Socket.all[1]!.pause()
+    const { service } = ada.session
+    const before = service.getVersion()
+    ada.editor.dispatch({ type: 'DELETE_TRACK', payload: { trackId: 'up' } })
+    await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
+    ben.editor.dispatch(own)
+    await keepOwn(ben)
+    const { getState } = ada.editor
+    await vi.waitFor(() => expect(getState().tracks.map(({ id }) => id)).toEqual(['up', 'v']), {
+      timeout: 20_000,
+    })
+    expect(layout(getState(), 'up')).toBe(wanted)
+    await agree(ada, ben)
+  },
+)

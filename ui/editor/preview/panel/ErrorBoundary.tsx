@@ -41,7 +41,7 @@ export class PreviewErrorBoundary extends Component<{ children: ReactNode }, { e
     return (
       <div
         role="alert"
-        className="absolute inset-0 flex flex-col items-center justify-center gap-4 text-3xl text-error"
+        className="absolute inset-0 flex flex-col items-center justify-center gap-4 text-3xl text-error [&>button]:[zoom:2]"
       >
         <strong>Preview Error</strong>
         <span className="max-w-3/4 text-center text-2xl">{inWords(error)}</span>
