@@ -28,9 +28,12 @@ export function stretchesOf(
 ): Stretches {
   const { runs, changed } = evenRuns(clips, after)
   const known = new Set(clips.map(({ id }) => id))
-  const partsOf = ({ id }: TimelineClip) => {
+  const partsOf = ({ id, isFreezeFrame }: TimelineClip) => {
     const same = after.find((one) => one.id === id)
-    return same ? [same] : after.filter((one) => !known.has(one.id) && isPieceOf(one.id, id))
+    if (same) return [same]
+    // While a clip stands still, nothing of it goes on.
+    const isPart = (one: TimelineClip) => isPieceOf(one.id, id) && one.isFreezeFrame === isFreezeFrame
+    return after.filter((one) => !known.has(one.id) && isPart(one))
   }
   return [...runs, ...[...changed].map((clip) => leaderOf(clip, partsOf(clip)))]
     .flatMap(({ left }) => left)
