@@ -114,7 +114,7 @@ test('a film that is written anew while it is on the screen is seen and heard on
     await expect.poll(() => page.evaluate(() => globalThis.__audioLevels?.playing)).toBe(true)
   }
   await expect.poll(colour).toBe('1101')
-  expect(await dragged(10)).toBe('1101')
+  await expect.poll(() => dragged(10)).toBe('1101')
   await play()
   expect(await isHeard()).toBe(false)
   await pressKeys(page, 'Space')
