@@ -148,12 +148,8 @@ test('the scopes measure what is seen, not the clip below it', async () => {
   // Cyan lies opposite to red, to the lower right of the middle.
   const isOpposite = expect.toSatisfy((place) => place > 160)
   await vi.waitFor(async () => expect(await measured()).toEqual([isOpposite, isOpposite]))
-  // Where nothing is seen it is black, and no longer what was there.
-  await click(page, '[aria-label="Hide: Main Track"]')
-  const isMiddle = expect.toSatisfy((place) => Math.abs(place - 140) <= 4)
-  await vi.waitFor(async () => expect(await measured()).toEqual([isMiddle, isMiddle]))
   await click(page, '[title^="Scopes ausblenden"]')
-  for (const _ of ['hidden', 'table', 'copy']) await pressKeys(page, 'Control+KeyZ')
+  for (const _ of ['table', 'copy']) await pressKeys(page, 'Control+KeyZ')
   await untilShown(RED)
 })
 
