@@ -37,7 +37,7 @@ import { boxAnew } from './boxAnew'
 import { enlargedInFormat, isOnePicture, isSmallPicture } from './enlarged'
 import { heldInFormat } from './heldInFormat'
 import { insetInFormat } from './insetInFormat'
-import { type Laid, pictureInFormat } from './looks'
+import { type Laid, pictureInFormat, withLaid } from './looks'
 import { fromOutside, movingTitle } from './movingTitle'
 import { type NewFormat, newFormat } from './newFormat'
 import { restoredForFrame } from './restored'
@@ -238,7 +238,7 @@ export function placesInFormat(
   const placeOf = (title: TimelineClip): ClipProps => {
     const pictures = smallBeside.get(title.id)?.filter((picture) => isMostlyWith(title, [picture])) ?? []
     const places = pictures.map((picture) => {
-      const there = boxIn({ ...picture, ...together(picture, laidIn(picture)) }, size)
+      const there = boxIn(withLaid(picture, laidIn(picture)), size)
       return atPicture(title, [boxIn(picture, frame), there], format)
     })
     return Object.assign({}, blocks.get(title.id), ...places)
@@ -253,12 +253,12 @@ export function placesInFormat(
     const edges = isAlone ? null : touchedEdges(clip, frame)
     const title = edges && !edges.width && !edges.height && titleOn(clip, { tracks: film })
     if (!title || !isInFrame(title)) return null
-    return asFarFrom(title, { ...title, ...together(title, laidIn(title)) }, clip, finer)
+    return asFarFrom(title, withLaid(title, laidIn(title)), clip, finer)
   }
   /** What follows another clip counts its place in the pixels of that one, which grow with it. */
   const withLeader = (clip: TimelineClip, leader: TimelineClip): Laid => {
     const isPicture = !isInPixels(leader)
-    const there = { ...leader, ...together(leader, laidIn(leader)) }
+    const there = withLaid(leader, laidIn(leader))
     const sizes = isPicture
       ? [drawnPicture(leader, mediumOf(leader), frame), drawnPicture(there, mediumOf(leader), size)]
       : [leader, there].map(shapeOf)

@@ -82,10 +82,10 @@ function withLook(
   return look.fit ? { ...laid, props: { ...props, ...fittedPlace(laid, medium, frame, look.fit) } } : laid
 }
 
-const withLaid = (clip: TimelineClip, { props, keyframes }: Laid): TimelineClip => ({
+export const withLaid = (clip: TimelineClip, laid: Laid | null): TimelineClip => ({
   ...clip,
-  props: { ...clip.props, ...props },
-  keyframes: { ...clip.keyframes, ...keyframes },
+  props: { ...clip.props, ...laid?.props },
+  keyframes: { ...clip.keyframes, ...laid?.keyframes },
 })
 
 /**
@@ -116,7 +116,7 @@ export function pictureInFormat(
   const own = looks.find(({ frame, fit }) => isSameShape(frame, to) && (isOnlyThere || fit !== 'contain'))
   const then = withLook(clip, medium, own ?? latest, own || latest.fit ? to : latest.frame, measure)
   const laid = own || latest.fit ? null : lay(then, latest.frame)
-  const there = laid ? withLaid(then, laid) : then
+  const there = withLaid(then, laid)
   const props: ClipProps = { ...there.props, narrowed: { looks, became: lookOf(there, medium, to) } }
   const changed = Object.keys(props).filter((name) => props[name] !== (old.props?.[name] ?? INITIAL[name]))
   return {
