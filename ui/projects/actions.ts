@@ -56,14 +56,14 @@ export function remove(ids: readonly string[]) {
 
 const inTurn = createLine()
 
-/** The copy gets a folder and media of its own, and a name beside earlier ones; answers its id, or null when there is none. */
+/** The copy gets a folder and media of its own, and a name beside earlier ones; answers its id. */
 export function duplicate(
   id: string,
   watching: { onProgress?: (percent: number) => void; signal?: AbortSignal } = {},
-): Promise<string | null> {
+): Promise<string> {
   const copied = inTurn(async () => {
     const entry = getById(id)
-    if (!entry) return null
+    if (!entry) throw new Error('Das Projekt gibt es nicht mehr.')
     const name = uniqueProjectName(`${entry.name} (Kopie)`, takenNames(projectList.get()))
     if (!entry.path) return create({ ...entry, id: undefined, name })
     // The name becomes a folder's.
