@@ -3,7 +3,7 @@ import { readFrom } from '@/host/media'
 import type { MotionJob } from './camera'
 import { acrossCuts, cutsIn, inShots, MARK_CUTS } from './cuts'
 import { readGray } from './pictures'
-import { openStretch, type Stretch } from './stretch'
+import { even, openStretch, type Stretch } from './stretch'
 
 const PICTURES_A_SECOND = 5
 const WIDTH = 96
@@ -49,7 +49,7 @@ function wayThrough(changes: readonly SeenChange[]): FocusPlace[] {
 /** Where a film's picture moves most, over its time. */
 export async function motionFocus(job: Stretch, { signal, progress }: MotionJob): Promise<FocusPlace[]> {
   const { width, height, first, seconds, fps } = await openStretch(job)
-  const small = { width: WIDTH, height: Math.max(2, 2 * Math.round((WIDTH * height) / width / 2)) }
+  const small = { width: WIDTH, height: even((WIDTH * height) / width) }
   const changes: SeenChange[] = []
   let before: Uint8Array | null = null
   let said = ''
