@@ -24,7 +24,7 @@ interface OwnServer {
 let own: OwnServer | null = null
 let starting: Promise<ComfyStart> | null = null
 let wanted: AttentionMode | null = null
-let last: { running: boolean; starting: boolean; error?: string | null } = { running: false, starting: false }
+let last: { starting: boolean; error?: string | null } = { starting: false }
 
 const output = createRollingLog({
   keep: 32 * 1024,
@@ -49,12 +49,12 @@ const describe = (running: boolean): ComfyServerStatus => ({
 export const comfyStatus = async (): Promise<ComfyServerStatus> => describe(await answers())
 
 function ready(): ComfyServerStatus {
-  last = { running: true, starting: false, error: null }
+  last = { starting: false, error: null }
   return describe(true)
 }
 
 function failed(error: string): ComfyStart {
-  last = { running: false, starting: false, error }
+  last = { starting: false, error }
   log(error)
   return { ...inspect(), running: false, error }
 }
@@ -81,7 +81,7 @@ async function launch(): Promise<OwnServer> {
   const gone = (error?: string) => {
     if (own !== server) return
     own = null
-    last = { ...last, running: false, starting: false, ...(error && { error }) }
+    last = { ...last, starting: false, ...(error && { error }) }
   }
   child.on('error', (error) => {
     log(`spawn failed: ${error.message}`)
@@ -109,7 +109,7 @@ async function start(): Promise<ComfyStart> {
   const { error, installed, root } = describe(false)
   if (error) return failed(error)
   if (!installed) return failed(`ComfyUI ist nicht installiert unter ${root}.`)
-  last = { running: false, starting: true, error: null }
+  last = { starting: true, error: null }
   if (own) {
     // It may be busy; only one that stays silent is replaced.
     if (await waitFor(own)) return ready()
