@@ -58,6 +58,7 @@ function createRenders(id: DuzOrigin['duz_project_id']) {
   const patch = (change: Partial<RenderJob>) => job.set((now) => ({ ...now, ...change }))
 
   async function follow(jobId: string) {
+    patch({ status: 'queued' })
     const onTick = (told: DuzJob) => {
       const { progress, error } = told
       patch({
@@ -104,7 +105,6 @@ function createRenders(id: DuzOrigin['duz_project_id']) {
         const recipe = serializeRecipe(project)
         const { job_id: jobId } = await postRender(id, { recipe })
         if (!jobId) throw new Error('Keine job_id vom Backend')
-        patch({ status: 'queued' })
         await follow(jobId)
       }),
   }
