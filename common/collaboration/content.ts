@@ -1,3 +1,4 @@
+import { without } from '@/common/basics'
 import { mapKeeping, mapList, pieceOf, syncedReducer } from '@/common/editing'
 import { valuesEqual } from '@/common/graphics'
 import {
@@ -69,9 +70,7 @@ const PLACE = /^(thumbnail|((display|local|original)_?)?(path|url))$/i
 /** Each computer finds the file by itself, unless the medium is new. */
 const sharedMedium = (change: Change): Change | null =>
   'to' in change
-    ? {
-        to: Object.fromEntries(Object.entries(change.to as object).filter(([field]) => !STANDING.has(field))),
-      }
+    ? { to: without(change.to as Record<string, unknown>, STANDING) }
     : withoutFields(change, (field) => STANDING.has(field) || PLACE.test(field))
 
 /** Media that play another file of the project now, such as clips that were made again, and no copy of the same film. */

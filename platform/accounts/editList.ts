@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, recordIn } from '@/common/basics'
 import { type DryRunStep, dryRun, validateTimeline } from '@/common/editing'
 import { exportEDL, exportOTIO, type InterchangeProject, withCameraFiles } from '@/common/export/interchange'
 import { lowerPlan } from '@/common/plan'
@@ -18,7 +18,7 @@ function stateOf({ timeline, compositions, ui }: Body): EditorState {
   return {
     ...createEditorState(),
     ...Object.fromEntries(known),
-    ...(isRecord(ui) ? ui : {}),
+    ...recordIn(ui),
     projectDuration: Number(duration) || 0,
   }
 }
