@@ -185,6 +185,12 @@ test('a clip goes the way that was drawn while the film played', async () => {
   await mouse.move(...(await at(2)))
   await pressKeys(app.page, 'Escape')
   await mouse.up()
+  const middle = await placeOf({ x: 960, y: 540 })
+  await app.page.evaluate(([x, y]) => {
+    const turns: number[] = []
+    addEventListener('pointermove', (e) => turns.push(Math.atan2(e.clientY - y, e.clientX - x)))
+    Object.assign(window, { turns })
+  }, middle)
   await mouse.move(...(await at(0)))
   await mouse.down()
   const began = Date.now()
@@ -198,10 +204,13 @@ test('a clip goes the way that was drawn while the film played', async () => {
   const times = [...x, ...y].map(({ time }) => time)
   expect(Math.min(...times)).toBeCloseTo(0)
   expect(Math.max(...times)).toBeGreaterThan(2)
-  // A busy machine moves its mouse in leaps; the keyframes are where it has been.
+  // A busy machine moves its mouse in leaps, and the clip goes straight from one place to the next.
+  const turns = await app.page.evaluate(() => (window as unknown as { turns: number[] }).turns)
+  const leaps = turns.slice(1).map((turn, i) => Math.cos((turn - turns[i]!) / 2))
+  const cut = 300 * (1 - Math.min(...leaps.map(Math.abs)))
   for (const time of times) {
     const place = ['posX', 'posY'].map((key) => Number(keyframeValueAt(keyframes, key, time, 0)))
-    expect(Math.abs(Math.hypot(...place) - 300)).toBeLessThan(15)
+    expect(Math.abs(Math.hypot(...place) - 300)).toBeLessThan(15 + cut)
   }
   await pressKeys(app.page, 'Control+KeyZ')
   expect((await clipNow('titel')).keyframes ?? {}).not.toHaveProperty('posX.0')
