@@ -3,10 +3,11 @@ import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import type { Page } from 'puppeteer-core'
 import { afterEach, expect, test } from 'vitest'
+import { defer } from '@/common/async'
 import { type ScriptEntry, startLlm } from '@/platform/standins/llm'
 import { type StandInServer, startServer } from '@/platform/standins/server'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, prepareTests, testFolder } from './helpers'
+import { button, click, foldersIn, prepareTests, testFolder } from './helpers'
 
 const KEY = 'sk-very-secret-4711'
 
@@ -59,6 +60,23 @@ test('a key from the settings reaches its service, also after a restart, and lie
   await page.waitForSelector('::-p-text(Gespeichert)')
   const answer = { url: '/v1/images/generations', isKeyed: true, sent: '{"n":1}' }
   expect(await ask(page)).toEqual(answer)
+
+  // Another editing backend can't be saved on the answer of the one that was typed before.
+  const [asked, corrected] = [defer<void>(), defer<void>()]
+  const slow = await startServer(async (_, response) => {
+    asked.resolve()
+    await corrected.promise
+    response.end('{"items":[]}')
+  })
+  servers.push(slow)
+  await page.type('input[aria-label="Base URL"]', slow.url)
+  await page.type('input[aria-label="API-Schlüssel des DUZ-Backends"]', 'duz_1')
+  await click(page, button('Verbindung testen'))
+  await asked.promise
+  await page.type('input[aria-label="Base URL"]', '/falsch')
+  corrected.resolve()
+  await page.waitForSelector(button('Verbindung testen'))
+  expect(await page.$eval(button('Speichern'), (save) => (save as HTMLButtonElement).disabled)).toBe(true)
 
   const first = app.output()
   await app.stop()

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { counted } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import {
@@ -32,6 +32,7 @@ export function DuzBackendSection() {
   const [key, setKey] = useState('')
   const [tested, setTested] = useState<Outcome | null>(null)
   const [isBusy, setBusy] = useState(false)
+  const edits = useRef(0)
   const load = async () => {
     const known = await storedDuzCredentials()
     setStored(known)
@@ -45,21 +46,23 @@ export function DuzBackendSection() {
   const type = (set: (text: string) => void) => (text: string) => {
     set(text)
     setTested(null)
+    edits.current++
   }
   const test = async () => {
     setBusy(true)
     setTested(null)
-    try {
-      const place = isChanged ? { baseUrl: address.trim(), key: key.trim() } : undefined
-      const { items } = await listProjects({ limit: 1 }, place)
-      const next = isChanged ? ' Jetzt speichern, um die Änderung zu übernehmen.' : ''
-      setTested({
+    const about = edits.current
+    const place = isChanged ? { baseUrl: address.trim(), key: key.trim() } : undefined
+    const next = isChanged ? ' Jetzt speichern, um die Änderung zu übernehmen.' : ''
+    const outcome = await listProjects({ limit: 1 }, place).then(
+      ({ items: { length } }) => ({
         ok: true,
-        text: `Verbindung erfolgreich. ${counted(items.length, 'Projekt', 'Projekte')} erreichbar.${next}`,
-      })
-    } catch (error) {
-      setTested({ ok: false, text: failureText(error) })
-    }
+        text: `Verbindung erfolgreich. ${counted(length, 'Projekt', 'Projekte')} erreichbar.${next}`,
+      }),
+      (error) => ({ ok: false, text: failureText(error) }),
+    )
+    // It is no answer for what was typed meanwhile.
+    if (about === edits.current) setTested(outcome)
     setBusy(false)
   }
   const change = async (work: Promise<void>, text: string) => {
