@@ -38,10 +38,10 @@ const letterOf = (whole: string, name: string) => {
   if (!name.startsWith('#')) return ENTITIES.get(name) ?? whole
   return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : whole
 }
-/** Without the marks of its look. What only resembles one, such as "<3", was written. */
+/** Without the marks of its look. What only resembles one, such as "<Enter>", was written. */
 const plain = (text: string) =>
   text
-    .replace(/<\/?[a-z][^<>]*>|<[\d:.,]+>|\{\\[^{}]*\}/gi, '')
+    .replace(/<\/?(?:[bcipsuv]|br|em|font|lang|rt|ruby|span|strong)\b[^<>]*>|<[\d:.,]+>|\{\\[^{}]*\}/gi, '')
     // How some other caption files begin a new line.
     .replaceAll('\\N', '\n')
     .replace(/&(#?\w{1,32});/g, letterOf)
@@ -115,9 +115,12 @@ function withoutRepeats(captions: ReadCaption[]): ReadCaption[] {
 
 export function readCaptions(file: string): ReadCaption[] {
   const lines = file.normalize().replace(/\r\n?/g, '\n').split('\n')
-  const places = lines.flatMap((line, index) => (LINE.test(line) ? [index] : []))
-  const isNumbered =
-    !/^\uFEFF?WEBVTT/.test(file) && places.length > 0 && places.every((at) => isNumberLine(lines[at - 1]))
+  const times = lines.flatMap((line, index) => (LINE.test(line) ? [index] : []))
+  const hasNumber = (at = 0) => isNumberLine(lines[at - 1])
+  const areCounted = !/^\uFEFF?WEBVTT/.test(file) && hasNumber(times[0])
+  // Among numbered ones, "10:30 --> 11:00" below something else was written.
+  const places = areCounted ? times.filter((at) => hasNumber(at) || !lines[at - 1]!.trim()) : times
+  const isNumbered = areCounted && times.every(hasNumber)
   const textBelow = isNumbered ? numberedBelow : writtenBelow
   const captions = places
     .flatMap((at, index): ReadCaption[] => {

@@ -79,6 +79,14 @@ test.each<[string, string, [start: number, end: number, text: string][]]>([
     [[1, 2, 'Ich <3 dich – ja!']],
   ],
   [
+    'words that look like times or marks',
+    '1\n00:00:01,000 --> 00:00:02,000\nDrücke <Enter>\n10:30 --> 11:00\n\n2\n00:00:02,000 --> 00:00:03,000\n9:00 --> 10:00\n',
+    [
+      [1, 2, 'Drücke <Enter>\n10:30 --> 11:00'],
+      [2, 3, '9:00 --> 10:00'],
+    ],
+  ],
+  [
     'new lines as other files write them',
     '1\n00:00:01,000 --> 00:00:02,000\nEins\\Nund zwei\n',
     [[1, 2, 'Eins\nund zwei']],
