@@ -55,6 +55,11 @@ describe('a new clip', () => {
     const captioned = { ...state, tracks: [captions, ...state.tracks] }
     const { tracks } = run(captioned, { type: 'IMPORT_MOGRT', payload: { clips } })
     expect(tracks.map((one) => one.clips[0]!.id)).toEqual(['caption', 'name', 'bar', 'A'])
+    // The picture behind them too, when another template has come before.
+    const behind = [...clips, clip('back', 0, 4, { type: 'image' })]
+    const twice = run({ ...captioned, tracks }, { type: 'IMPORT_MOGRT', payload: { clips: behind } })
+    const order = twice.tracks.map((one) => one.clips[0]!.id)
+    expect(order).toEqual(['caption', 'name', 'bar', 'back', 'name', 'bar', 'A'])
   })
 
   test.each(['video', 'audio'] as const)('%s put at markers ends where the next one begins', (type) => {

@@ -31,7 +31,8 @@ export function addTrack(state: EditorState, payload: AddTrack): EditorState {
 
 /** Tracks that belong together keep their order, below captions and titles. */
 export function addTracks(state: EditorState, tracks: readonly TimelineTrack[]): EditorState {
-  const place = Math.max(usualPlace(state.tracks, tracks.at(-1)!), graphicTrackInsertIndex(state.tracks))
+  const places = tracks.map((track) => usualPlace(state.tracks, track))
+  const place = Math.max(Math.min(...places), graphicTrackInsertIndex(state.tracks))
   return { ...state, tracks: state.tracks.toSpliced(place, 0, ...tracks.map(withSyncLock)) }
 }
 
