@@ -99,6 +99,7 @@ test.each([
     await ask('cache:getWaveform', projectPath, ID, film)
     await ask('project:generateFirstFrameThumbnail', projectPath)
     await ask('cache:clear', projectPath)
+    await ask('cache:clear')
 
     const zip = join(folder, 'Fremd.zip')
     await runHandler(sender, 'project:archive', ['1', { projectPath, targetPath: zip }])

@@ -1,10 +1,11 @@
-import { readdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { numberOr } from '@/common/basics'
 import { ensureFolder, onHostEvent, readJsonFile } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { cacheManager } from '@/host/media'
 import { systemFolder } from '@/host/paths'
+import { projectManager } from '@/host/projects'
 import { getFilmstrip, getWaveform } from './assetDecodes'
 
 export function registerCacheHandlers() {
@@ -30,9 +31,8 @@ export function registerCacheHandlers() {
     { frames: [] },
   )
 
-  // The frame cache belongs to no project: whoever names none means that one.
   handleAnswering('cache:clear', (_, ...[projectPath, type]: [projectPath?: string, type?: string]) =>
-    projectPath ? cacheManager.clearCache(projectPath, type) : clearFrameCache(),
+    projectPath ? cacheManager.clearCache(projectPath, type) : clearUnused(),
   )
 }
 
@@ -50,10 +50,16 @@ function tidyClosedProjects() {
   })
 }
 
-async function clearFrameCache() {
-  const folder = join(systemFolder('userData'), 'cache', 'frames')
-  await ensureFolder(folder)
-  const names = await readdir(folder)
-  for (const name of names) await rm(join(folder, name), { recursive: true, force: true })
-  return { success: true as const, deletedCount: names.length }
+/** Of all projects, what nobody has looked at or heard today. Pages may still show the rest, and the open ones. */
+async function clearUnused() {
+  const frames = join(systemFolder('userData'), 'cache', 'frames')
+  await rm(frames, { recursive: true, force: true })
+  await ensureFolder(frames)
+  let deletedCount = 0
+  for (const { path } of (await projectManager.listAllProjects()).projects) {
+    if ((await projectManager.checkLock(path)).exists) continue
+    deletedCount += (await cacheManager.tidyCache(path, { maxAgeDays: 1 })).deletedCount
+    await cacheManager.removeUnheardSounds(path)
+  }
+  return { success: true as const, deletedCount }
 }

@@ -1,6 +1,6 @@
 export { validateProjectName } from '@/common/names'
 export { DETAILS_ASSETS_DIR, FOLDER_MARKER } from './disk/layout'
-export { acquireLock, releaseLock } from './disk/lock'
+export { acquireLock, checkLock, releaseLock } from './disk/lock'
 export { getBasePath, setBasePath } from './disk/root'
 export { closeProject, openProject, readProjectDuration } from './opening/openProject'
 export { copyProject } from './shelf/copyProject'

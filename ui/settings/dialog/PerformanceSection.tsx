@@ -30,7 +30,7 @@ export function PerformanceSection() {
     <>
       <SettingRow
         label="Zwischenspeicher"
-        description="Vorschaubilder und berechnete Frames. Sie entstehen bei Bedarf neu."
+        description="Vorschaubilder und Töne, die du heute nicht gebraucht hast. Sie entstehen bei Bedarf neu."
       >
         <Button variant="secondary" loading={busy} onClick={clear}>
           {busy ? 'Wird geleert…' : label}
