@@ -35,16 +35,18 @@ export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): ()
       if (!isSaved && !hasEnded) afterEdit ??= setTimeout(run, AFTER_FAILURE_MS)
     })
   }
-  const unsubscribe = subscribe(() => {
-    if (editorSettings.get('general.autoSave') === false || !isDirty()) return
+  const plan = () => {
+    if (editorSettings.get('general.autoSave') === false) return clear()
+    if (!isDirty()) return
     if (afterEdit) clearTimeout(afterEdit)
     afterEdit = setTimeout(run, AFTER_EDIT_MS)
     const seconds = Number(editorSettings.get('general.autoSaveInterval')) || 60
     latest ??= setTimeout(run, seconds * 1000)
-  })
+  }
+  const ends = [subscribe(plan), editorSettings.on('change', plan)]
   return () => {
     hasEnded = true
-    unsubscribe()
+    for (const end of ends) end()
     clear()
   }
 }
