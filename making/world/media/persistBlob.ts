@@ -1,6 +1,8 @@
 import { LARGEST_MESSAGE } from '@/common/largestMessage'
 import { contentTypeOf, FILE_TYPES } from '@/common/media'
 import type { MediaKind } from '@/common/project'
+import { orThrow } from '@/common/results'
+import { desktop } from '@/host/bridge'
 import { newPlace, registerFile } from './persistFile'
 
 /** Some servers have names of their own. */
@@ -16,27 +18,30 @@ export function extensionFor(type: string, kind: MediaKind): string {
 /** Of a song for a whole match, the host takes no more at once. */
 const PIECE_BYTES = LARGEST_MESSAGE / 4
 
-/** Writes a medium that only the page has into the project. Null when that fails: the page's copy is still there. */
+/** Writes a file that only the page has into the project, and says where. */
+export async function writeIntoProject(projectPath: string, blob: Blob, kind: MediaKind, name: string) {
+  const path = newPlace(projectPath, kind, name, extensionFor(blob.type, kind))
+  for (let from = 0; from === 0 || from < blob.size; from += PIECE_BYTES) {
+    const piece = await blob.slice(from, from + PIECE_BYTES).arrayBuffer()
+    orThrow(await desktop().fs.writeFile(path, piece, from > 0))
+  }
+  return path
+}
+
+/** Keeps a medium that only the page has in the project. Null when that fails: the page's copy is still there. */
 export async function persistBlobToProjectPath(
   projectPath: string | null,
   blobAddress: string,
   kind: MediaKind,
   source = 'ai-generated',
 ) {
-  const api = globalThis.desktopApi
-  if (!api || !projectPath) return null
+  if (!globalThis.desktopApi || !projectPath) return null
   try {
     const blob = await (await fetch(blobAddress)).blob()
-    const path = newPlace(projectPath, kind, source.split('-')[0]!, extensionFor(blob.type, kind))
-    for (let from = 0; from === 0 || from < blob.size; from += PIECE_BYTES) {
-      const piece = await blob.slice(from, from + PIECE_BYTES).arrayBuffer()
-      const written = await api.fs.writeFile(path, piece, from > 0)
-      if (!written.success) throw new Error(`fs:writeFile failed: ${written.error}`)
-    }
+    const path = await writeIntoProject(projectPath, blob, kind, source.split('-')[0]!)
     return await registerFile(projectPath, path, kind, source)
   } catch (error) {
-    const message = error instanceof Error ? error.message : error
-    console.warn('[Media] Failed to persist blob to project, using blob URL fallback:', message)
+    console.warn('[Media] Failed to persist blob to project, using blob URL fallback:', error)
     return null
   }
 }

@@ -579,6 +579,25 @@ test('photos that find no room on a full disk are told of once, with their numbe
   ])
 })
 
+test('a sound that is dragged out of a web page is written into the project, since it lies nowhere else', async () => {
+  const opened = openEditor('/p', project([]))
+  const written: string[] = []
+  const editor = bringingIn(opened, {
+    ofFile: async () => ({ uuids: [] }),
+    import: async (_: string, path: string) => ({
+      success: written.includes(path),
+      uuid: 'm',
+      metadata: { type: 'audio', audio_codec: 'mp3', filename: path, local_path: path.replace('/p/', '') },
+    }),
+  })
+  const writeFile = async (path: string) => ({ success: written.push(path) > 0 })
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: { writeFile } })
+  const file = new File(['...'], 'Möwen.mp3', { type: 'audio/mpeg' })
+  await importSources([{ name: file.name, type: file.type, size: 3, path: '', file }], editor)
+  expect(opened.history.getState().media).toMatchObject([{ name: 'Möwen.mp3', path: written[0] }])
+  expect(written[0]).toMatch(/^\/p\/assets\/media\/audio\/.*\.mp3$/)
+})
+
 test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {
   const opened = openEditor('/p', project([track('v', [clip('a', 0, 4)])]))
   const { history } = opened

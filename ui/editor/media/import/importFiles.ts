@@ -14,6 +14,7 @@ import {
 import { inWords } from '@/common/reasons'
 import { PICTURE_SECONDS } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
+import { writeIntoProject } from '@/making/world/media'
 import { applyActionsToProjectOnDisk, currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { loadImage } from '@/ui/pictures'
@@ -153,29 +154,31 @@ async function register(
   staying: string[],
 ): Promise<MediaItem> {
   const folder = editor.view.get().currentProjectPath
-  if (!api || !folder || !source.path) return looseItem(source, type)
-  const known = await findKnown(api, editor, folder, source.path)
+  if (!api || !folder) return looseItem(source, type)
+  // What comes out of a web page lies nowhere yet.
+  const path = source.path || (await writeIntoProject(folder, source.file!, type, 'import'))
+  const known = await findKnown(api, editor, folder, path)
   if (known) return known
   const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
   const staysOutside = editor.getState().ingestSettings?.copyToProject === false
-  const mode = staysOutside ? 'link' : source.isPassing ? 'move' : 'copy'
-  const answer = await api.assetAPI.import(folder, source.path, mode, facts)
+  const mode = staysOutside || !source.path ? 'link' : source.isPassing ? 'move' : 'copy'
+  const answer = await api.assetAPI.import(folder, path, mode, facts)
   if (answer.success) {
     const { codec, audio_codec } = answer.metadata
     const item = itemOfAsset(answer.uuid, answer.metadata, folder, source)
     const shows =
       type === 'image'
         ? (await loadImage(item.displayUrl || item.url!, PICTURE_WITHIN_MS)) !== null
-        : codec || audio_codec || (await isStillWritten(api, source.path))
+        : codec || audio_codec || (await isStillWritten(api, path))
     if (shows) return item
     await api.assetAPI.remove(folder, answer.uuid, true)
-    throw new Error(whyUnshown(source.path, answer.metadata))
+    throw new Error(whyUnshown(path, answer.metadata))
   }
   console.warn('[MediaInputPanel] Asset import failed:', answer.error)
-  const reason = answer.unreadable ? answer.error : await whyUnreadable(api, source.path)
+  const reason = answer.unreadable ? answer.error : await whyUnreadable(api, path)
   if (reason) throw new Error(reason)
   // Where it is, nobody would see it.
-  if (!isShownByPages(source.path)) throw new Error(answer.error)
+  if (!isShownByPages(path)) throw new Error(answer.error)
   staying.push(
     `${source.name} bleibt, wo es ist, weil es nicht ins Projekt kopiert werden konnte: ${inWords(answer.error)}`,
   )
