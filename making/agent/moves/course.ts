@@ -72,10 +72,11 @@ export function replacedMove(
   const follows = next && !(behind && behind.time < next.start) ? next.from : behind?.value
   const isMet = from === undefined ? stands !== to : stands === from
   if (isMet && (follows ?? to) === to) return -1
+  const isKnown = (key: Key) => known.some(({ time }) => time === key.time)
   const old = keys
     .flatMap((key, index) => {
       const end = keys[index + 1]
-      const isMove = end?.value === to && key.value !== to && known.includes(key) && known.includes(end)
+      const isMove = end?.value === to && key.value !== to && isKnown(key) && isKnown(end)
       // Of two alike, that comes earlier now to which things would not go on.
       const isFar = isMet && key.time < start
       return isMove ? { index, value: key.value, isFar, apart: Math.abs(key.time - start) } : []
@@ -92,10 +93,11 @@ export function replacedMove(
   return found?.index ?? -1
 }
 
-/** What stands where a move has ended matters only to what goes on from there. */
-function goingOn(keys: readonly Key[], to: number): readonly Key[] {
-  const next = keys.findIndex(({ value }) => value !== to)
-  return next < 0 ? [] : keys.slice(Math.max(0, next - 1))
+/** What follows a move goes on from where that ends, and not from where things `stood` before. */
+function goingOn(keys: readonly Key[], to: number, stood = to): readonly Key[] {
+  const next = keys.findIndex(({ value }) => value !== stood)
+  if (stood !== to && (next === 0 || keys[next]?.value === to)) return goingOn(keys, to)
+  return next > 0 ? [{ ...keys[next - 1]!, value: to }, ...keys.slice(next)] : next < 0 ? [] : keys
 }
 
 /** The course of a value with one more move in it, which begins and ends on frames; `old` is one that it replaces. */
@@ -133,7 +135,7 @@ export function withMove(known: readonly Key[], move: Move, fps: number, old = -
     ...(isMet ? [] : [keyed(jump, valueIn(keys, jump, from), 'hold')]),
     keyed(first, from, easing),
     keyed(last, to, easing),
-    ...goingOn(after, to),
+    ...goingOn(after, to, (keys[keys.indexOf(after[0]!) - 1] ?? after[0])?.value),
   ]
 }
 

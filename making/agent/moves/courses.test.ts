@@ -213,6 +213,19 @@ const inWords = ({ start, duration, ...move }: Asked, { below }: Dice) => ({
   duration: (duration + below(2) / 10) / FPS,
 })
 
+/** A move to where nothing was yet, in the time before the next one, which goes on from there. */
+function between(known: readonly Asked[], index: number, roll: Dice): Asked[] {
+  const last = known[index]!
+  const following = known[index + 1]
+  const start = endOf(last) + 2 + roll.below(10)
+  const to = valueFor(last.property, roll, last.to)
+  const isKnown = known.some((move) => move.to === to || move.from === to)
+  const move = { ...last, from: last.to, to, start, duration: 2 + 2 * roll.below(8) }
+  const next = following?.from === last.to ? { ...following, from: to } : following
+  if (isKnown || endOf(move) >= (following?.start ?? LENGTH) - 2) return []
+  return [...known.slice(0, index + 1), move, ...(next ? [next, ...known.slice(index + 2)] : [])]
+}
+
 /** Up to four wishes one after the other, each for some of the numbers; gives the first that was not met. */
 function story(name: string, seed: number) {
   const roll = dice(seed)
@@ -220,12 +233,17 @@ function story(name: string, seed: number) {
   const asked: Record<string, Asked[]> = {}
   const told: string[] = []
   for (let wish = 0; wish < 4; wish++) {
-    const said = roll.one([...Object.keys(WISHES), 'and back'])
+    const said = roll.one([...Object.keys(WISHES), 'and back', 'between'])
     const moves = Object.keys(stage.still).flatMap((property) => {
       const known = asked[property]
       if (roll.below(2)) return []
       if (!known) return (asked[property] = someMoves(property, stage.still, roll))
       const index = said === 'and back' ? known.length - 1 : roll.below(known.length)
+      if (said === 'between') {
+        const all = between(known, index, roll)
+        if (all.length > 0) asked[property] = all
+        return all.slice(index + 1, index + 2)
+      }
       const last = known[index]!
       // What turns to an angle anew turns once more; upright it settles.
       const isRepeated = property === 'rotation' && last.to !== 0
