@@ -71,7 +71,7 @@ test('a key from the settings reaches its service, also after a restart, and lie
   servers.push(slow)
   await page.type('input[aria-label="Base URL"]', slow.url)
   await page.type('input[aria-label="API-Schlüssel des DUZ-Backends"]', 'duz_1')
-  await click(page, button('Verbindung testen'))
+  await page.keyboard.press('Enter')
   await asked.promise
   await page.type('input[aria-label="Base URL"]', '/falsch')
   corrected.resolve()

@@ -72,7 +72,7 @@ export function DuzBackendSection() {
   }
   const canTest = address.trim() !== '' && (key.trim() !== '' || (stored.hasKey && !isChanged))
   return (
-    <>
+    <form onSubmit={(event) => event.preventDefault()}>
       <SectionTitle>DUZ Backend (Video-Editing-Model)</SectionTitle>
       <p className="mb-2 text-muted text-xs">
         Backend für Auto-Edit-Projekte auf einem anderen Computer. Ohne Eintrag gilt das eingebaute.
@@ -102,7 +102,7 @@ export function DuzBackendSection() {
         />
       </SettingRow>
       <div className="flex flex-wrap items-center gap-2 py-2">
-        <SmallButton loading={isBusy} disabled={!canTest} onClick={() => void test()}>
+        <SmallButton type="submit" loading={isBusy} disabled={!canTest} onClick={() => void test()}>
           {isBusy ? 'Teste...' : 'Verbindung testen'}
         </SmallButton>
         <SmallButton
@@ -120,6 +120,6 @@ export function DuzBackendSection() {
         )}
         {tested && <OutcomeNote {...tested} />}
       </div>
-    </>
+    </form>
   )
 }
