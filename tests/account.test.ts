@@ -85,8 +85,11 @@ test('a new person registers, confirms the address and signs in, on a machine of
   await page.reload()
   await sees(page, 'Startseite')
 
-  await click(page, '[data-testid="settings-gear-button"]')
-  await click(page, '::-p-xpath(//nav//button[contains(., "Account")])')
+  const openAccount = async (on: Page) => {
+    await click(on, '[data-testid="settings-gear-button"]')
+    await click(on, '::-p-xpath(//nav//button[contains(., "Account")])')
+  }
+  await openAccount(page)
   await press(page, 'Überall abmelden')
   const password = (await page.waitForSelector('input[type="password"]:focus'))!
   await page.keyboard.type('falsch')
@@ -100,6 +103,16 @@ test('a new person registers, confirms the address and signs in, on a machine of
   await running.pop()!.stop()
   const again = await start({ userData })
   await signIn(again.page, 'Geheim123')
+  await sees(again.page, 'Startseite')
+  await openAccount(again.page)
+  await again.page.focus('[aria-label="Anzeigename"]')
+  for (const typed of ['Geheim123', 'Neues1234', 'Neues1234']) {
+    await again.page.keyboard.press('Tab')
+    await again.page.keyboard.type(typed)
+  }
+  await again.page.keyboard.press('Enter')
+  await sees(again.page, 'Dein Passwort ist geändert')
+  await signIn(again.page, 'Neues1234')
   await sees(again.page, 'Startseite')
 })
 

@@ -2,6 +2,7 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo, useState
 import { mayFail } from '@/common/basics'
 import { clearServerApiKeys, setServerApiKeys } from '@/making/world/proxy'
 import { mayLeave } from '@/ui/shell/leaving'
+import { globalToast } from '@/ui/shell/toast'
 import { authService } from './service'
 import { type AuthUser, jobRunnerUser } from './user'
 
@@ -76,7 +77,10 @@ function createActions({ setUser: set, setLoading, setError }: SetState) {
     },
     clearError: () => setError(null),
     changePassword: (current: string, next: string) =>
-      leaveAfter(() => authService.changePassword(current, next)),
+      leaveAfter(async () => {
+        await authService.changePassword(current, next)
+        globalToast.success('Dein Passwort ist geändert. Melde dich damit neu an.')
+      }),
     async updateProfile(changes: { displayName?: string }) {
       const answer = await authService.updateProfile(changes)
       if (answer.user) setUser(answer.user)
