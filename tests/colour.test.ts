@@ -86,17 +86,10 @@ test('a clip may be cut while its colours are being dragged', async () => {
   await page.mouse.move(x + width / 2, y + height / 2, { steps: 4 })
   await page.mouse.up()
   expect(failures).toEqual([])
+  // Whoever cuts meanwhile does so within the same step, however soon that is taken back.
   await pressKeys(page, 'Control+KeyZ')
   await page.waitForFunction((clips) => document.querySelectorAll(clips).length === 1, {}, CLIPS)
-  await pressKeys(page, 'Control+KeyZ')
-  await vi.waitFor(async () => {
-    // Where the cut was one step with the drag, that has taken back the film itself.
-    if (!(await page.$(CLIPS))) {
-      await pressKeys(page, 'Control+Shift+KeyZ')
-      await page.waitForSelector(CLIPS)
-    }
-    expect(await shownColour()).toEqual(close(RED))
-  })
+  await untilShown(RED)
 })
 
 test('a darkened clip gets the light of its reference back', async () => {

@@ -93,6 +93,21 @@ test('a click on the sound of a clip shows what is set there, one on its picture
   await page.waitForSelector('[title^="Clip-Pegel"]', { hidden: true })
 })
 
+test('a value that the locked sound of a picture refuses is not shown as if it had it', async () => {
+  await page.click('[data-clip-id][title^="Hafen"]', { button: 'right' })
+  await click(page, '[role=menuitem] ::-p-text(Extract Audio)')
+  await page.waitForSelector('[title^="Clip-Pegel"]')
+  await (await page.$$('[aria-label^="Lock: Audio"]')).at(-1)!.click()
+  await page.click('[data-clip-id][title^="Hafen"]')
+  await click(page, 'aside [role=tab]::-p-text(Audio)')
+  const balance = (await page.waitForSelector('aside input[aria-label=Balance]'))!
+  await balance.click({ offset: { x: 20, y: 8 } })
+  await page.waitForSelector('text/Gesperrte Clips und Spuren bleiben')
+  await vi.waitFor(async () => expect(await balance.evaluate(({ value }) => value)).toBe('0'))
+  for (const _ of ['lock', 'sound']) await pressKeys(page, 'Control+KeyZ')
+  await page.waitForSelector('[title^="Clip-Pegel"]', { hidden: true })
+})
+
 test('a crossfade between the sounds of two films is taken away where they are seen', async () => {
   await page.locator('[data-clip-id][title^="Hafen"]').click()
   await pressKeys(page, 'Control+Shift+KeyD')

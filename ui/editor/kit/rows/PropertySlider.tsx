@@ -32,11 +32,7 @@ function useSliderBar(props: BarProps) {
   const isLog = scaleType === 'log'
   const slider = useSliderValue({ value, onChange, min, max, isLog })
   const resetValue = props.defaultValue ?? (props.min <= 0 && props.max >= 0 ? 0 : props.min)
-  const commit = (next: number) => {
-    slider.setLocalValue(next)
-    onChange(next)
-  }
-  const reset = () => commit(resetValue)
+  const reset = () => onChange(resetValue)
   return {
     reset,
     fields: (
@@ -48,7 +44,7 @@ function useSliderBar(props: BarProps) {
           min={min}
           max={max}
           step={step}
-          onChange={commit}
+          onChange={onChange}
         />
         <ResetButton onClick={reset} disabled={Math.abs(slider.localValue - resetValue) <= CHANGED_BY} />
       </>

@@ -1,4 +1,4 @@
-import { type ChangeEvent, useContext, useEffect, useRef, useState } from 'react'
+import { type ChangeEvent, useContext, useRef, useState } from 'react'
 import { endingAll } from '@/common/store'
 import { listen, onEscape } from '../events'
 import { TrialContext } from './InlineNumberField'
@@ -17,7 +17,9 @@ interface SliderValueOptions {
 /** The slider moves at once; its owner hears of it now and then, and always of the final value. Escape gives a drag up. */
 export function useSliderValue(options: SliderValueOptions) {
   const { value, min, max, isLog = false, throttleMs = 100 } = options
-  const [localValue, setShown] = useState(value)
+  /** Where the hand has it, until its owner hears of that; what that doesn't take isn't shown any longer. */
+  const [moved, setMoved] = useState<number | null>(null)
+  const localValue = moved ?? value
   const latest = useRef(value)
   const isDragging = useRef(false)
   const isMoved = useRef(false)
@@ -27,25 +29,19 @@ export function useSliderValue(options: SliderValueOptions) {
   given.current = value
   const onChange = useRef(options.onChange)
   onChange.current = options.onChange
-  const { throttled, cancel } = useThrottledCallback(options.onChange, throttleMs)
-
-  const setLocalValue = (next: number) => {
-    latest.current = next
-    setShown(next)
+  const tell = (next: number) => {
+    onChange.current(next)
+    if (!isDragging.current) setMoved(null)
   }
-
-  useEffect(() => {
-    if (isDragging.current) return
-    latest.current = value
-    setShown(value)
-  }, [value])
+  const { throttled, cancel } = useThrottledCallback(tell, throttleMs)
 
   function handleChange(event: ChangeEvent<HTMLInputElement>) {
     if (isGivenUp.current) return
     const position = Number(event.target.value)
     const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
     isMoved.current = true
-    setLocalValue(next)
+    latest.current = next
+    setMoved(next)
     throttled(next)
   }
 
@@ -61,20 +57,16 @@ export function useSliderValue(options: SliderValueOptions) {
       if (isMoved.current) onChange.current(from)
       isMoved.current = false
       step?.cancel()
-      setLocalValue(from)
+      setMoved(null)
     }
     const end = () => {
       stop()
-      // The last change event of the input may still be on its way.
-      setTimeout(() => {
-        isDragging.current = false
-        isGivenUp.current = false
-        cancel()
-        // A press that moved nothing is no edit; its owner may have a newer value by now.
-        if (isMoved.current) onChange.current(latest.current)
-        else setLocalValue(given.current)
-        step?.end()
-      })
+      isDragging.current = false
+      isGivenUp.current = false
+      cancel()
+      // A press that moved nothing is no edit.
+      if (isMoved.current) tell(latest.current)
+      step?.end()
     }
     const mouseup = ({ button }: MouseEvent) => button === 0 && end()
     const release = listen(window, { mouseup, touchend: end, touchcancel: end }, true)
@@ -83,7 +75,6 @@ export function useSliderValue(options: SliderValueOptions) {
 
   return {
     localValue,
-    setLocalValue,
     /** For its track. */
     bar: {
       min,
