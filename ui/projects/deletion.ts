@@ -8,27 +8,42 @@ import { entomb, markDuzProjectDeleted, unentomb, unmarkDuzProjectDeleted } from
 
 type Deletable = Pick<HomeProjectEntry, 'id' | 'name' | 'path'> & Partial<HomeProjectEntry>
 
+/** Their folders still stand. */
+const deleted = new Set<Deletable>()
+
+function bringBack(entry: Deletable): void {
+  deleted.delete(entry)
+  void bringCompanionsBack(entry)
+  unentomb(entry)
+  unmarkDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
+}
+
+/** Whoever opens what they have just deleted wants it after all. */
+export function keepOpened(path: string): void {
+  for (const entry of deleted) if (entry.path === path) bringBack(entry)
+}
+
 /** Hides projects at once; what can't be taken back waits for `finish`, at the latest for the next start. */
 export function deleteProjects(entries: readonly Deletable[], ids: readonly string[] = []) {
   noteDeletedRevisions(entries)
   // First: whoever is killed from here on finds them in the trash.
   planRemovals(entries)
   entomb(entries, ids)
-  for (const { duzOrigin } of entries) markDuzProjectDeleted(duzOrigin?.duz_project_id)
+  for (const entry of entries) {
+    deleted.add(entry)
+    markDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
+  }
   const traces = entries.flatMap((entry) =>
     projectCompanions().map((companion) => companion.onDeleted?.(entry)),
   )
   return {
     stoppedRuns: traces.reduce((sum, trace) => sum + (trace?.stoppedRuns ?? 0), 0),
     /** Moves folders to the trash and removes everything else; resolves when the folders have gone. */
-    finish: () => mayFail('[useProjects] Background delete failed:', () => carryOutRemovals(entries)),
+    finish: () =>
+      mayFail('[useProjects] Background delete failed:', () =>
+        carryOutRemovals(entries.filter((entry) => deleted.delete(entry))),
+      ),
     /** Brings everything back, as long as `finish` has not begun. */
-    undo() {
-      for (const entry of entries) {
-        void bringCompanionsBack(entry)
-        unentomb(entry)
-        unmarkDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
-      }
-    },
+    undo: () => entries.forEach(bringBack),
   }
 }

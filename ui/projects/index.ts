@@ -11,7 +11,7 @@ export {
   wasDeleted,
 } from './cloudRevisions'
 export { registerProjectCompanion } from './companions'
-export { deleteProjects } from './deletion'
+export { deleteProjects, keepOpened } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { madeNowIn, projectFolders, useProjectFolders } from './folders'
 export { InlineNameForm } from './InlineNameForm'

@@ -9,7 +9,7 @@ import {
 import { duplicate } from './actions'
 import { lostNow, whileAtWork } from './atWork'
 import { registerProjectCompanion } from './companions'
-import { deleteProjects } from './deletion'
+import { deleteProjects, keepOpened } from './deletion'
 import { projectFolders } from './folders'
 import { loadProjects } from './list'
 import { keyNames } from './localKeys'
@@ -130,8 +130,16 @@ describe('a deleted project', () => {
     expect(visibleEntries([project], 'id')).toEqual([project])
   })
 
-  it('comes back whole', () => {
-    deleteProjects([project]).undo()
+  it.each([
+    ['is taken back', (deletion: ReturnType<typeof deleteProjects>) => deletion.undo()],
+    ['ends after it was opened once more', () => keepOpened(project.path)],
+  ])('comes back whole when its deletion %s', async (_, bringBack) => {
+    const remove = vi.fn()
+    vi.stubGlobal('desktopApi', { projectAPI: { delete: remove } })
+    const deletion = deleteProjects([project])
+    bringBack(deletion)
+    await deletion.finish()
+    expect(remove).not.toHaveBeenCalled()
     expect(visibleEntries([project], 'id or name')).toEqual([project])
     expect(localStorage.getItem('zq_pending_removals_v1')).toBe('[]')
   })

@@ -28,7 +28,7 @@ import {
   storedEffectLists,
   TimelineZoom,
 } from '@/ui/editor/state'
-import { PROJECT_RENAMED_EVENT } from '@/ui/projects'
+import { keepOpened, PROJECT_RENAMED_EVENT } from '@/ui/projects'
 import { decodedFrameCache } from '@/ui/render/frame-cache'
 import { listen, playAlone } from '@/ui/shell/kit'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
@@ -244,6 +244,7 @@ export function createEditorSession(): EditorSession {
       leave()
     }
     const left = lastLeaving
+    keepOpened(projectPath)
     try {
       // A run may be writing the project right now.
       await withProjectAlone(projectPath, async () => {
