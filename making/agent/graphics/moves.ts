@@ -17,6 +17,7 @@ import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
 import { inOwnTime, movesIn, opensFromMiddle } from '../moves/course'
 import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
 import { LAYER_MOVES, normalizeShapeAnimations, type ShapeAnimation } from '../shapes/animation'
+import { SIDES } from '../shapes/keyframes'
 import { moveNamed } from '../shapes/tables'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
@@ -133,9 +134,14 @@ export function changeMoves(
   for (const [path, target] of targets)
     runner.attempt(`${label}: ${target[1].join(' and ')}`, () => {
       const layer = runner.layer(layerId)
+      const growing = movesOfLayer(comp, layer).map(({ property }) => property)
+      // A side that doesn't move grows from its middle, where nobody says a place.
+      const boxes = (['x', 'y'] as const).map((edge) =>
+        properties.includes(edge) || growing.includes(SIDES[edge]) ? layer : before,
+      )
       const valueFor = ([x = 0, y = 0]: readonly number[], t: number) => {
         if (target !== POSITION) return target[1].length > 1 ? [x, y] : x
-        const [w, h] = layerSizeAt(comp, layer, t, layer.inPoint) ?? [0, 0]
+        const [w = 0, h = 0] = boxes.map((one, axis) => layerSizeAt(comp, one, t, layer.inPoint)?.[axis])
         return positionForCentre(comp, layer, [x + w / 2, y + h / 2], layer.inPoint)
       }
       const stored = storedAt(comp, before, target)

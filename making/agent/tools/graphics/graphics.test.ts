@@ -525,6 +525,15 @@ describe('in a graphic', () => {
     }
   })
 
+  test('a bar that opens to the side becomes higher around its middle', async () => {
+    const { state } = await calls([
+      ['add_shapes', { shapes: [{ ...box, animations: [move('width', 0, 200)] }] }],
+      ['update_shape', (now) => ({ id: layerNamed(now, 'Box').id, h: 300 })],
+    ])
+    for (const [field, seen] of Object.entries({ x: [860, 860], y: [390, 390], w: [0, 200], h: [300, 300] }))
+      expect(await seenAt(state, field, [0, 4])).toEqual(seen)
+  })
+
   test('a text that types gets other words at the same pace', async () => {
     const steps = ['', 'Ha', 'Hallo'].map((text, at) => ({ at, text }))
     const { state } = await calls([
