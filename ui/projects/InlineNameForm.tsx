@@ -31,6 +31,7 @@ export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }
         aria-label="Name des Ordners"
         placeholder={placeholder}
         value={text}
+        onFocus={({ target }) => target.select()}
         onChange={setText}
         size="xs"
         className="w-56 min-w-0"
