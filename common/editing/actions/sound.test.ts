@@ -273,6 +273,15 @@ describe('sound', () => {
       },
     ],
     [
+      'goes low under who speaks again on a track of its own',
+      '0:100 3.9:100 4:10 8:10 8.1:100 20:100',
+      [{ type: 'TOGGLE_MUTE', payload: { trackId: 'a1' } }],
+      {
+        type: 'INSERT_TRACK_AND_MOVE_CLIP',
+        payload: { clipId: 'b', newStart: 4, insertIndex: 0, newTrack: track('own', []) },
+      },
+    ],
+    [
       'stays as somebody has drawn it since',
       '0:100 3.9:100 4:30 8:10 8.1:100 20:100',
       [

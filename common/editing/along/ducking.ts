@@ -18,9 +18,12 @@ function isAlike(one: TimelineClip, other: TimelineClip): boolean {
 function loweringIn(before: EditorState, after: EditorState, ducking: Ducking) {
   const was = spokenFor(before, ducking)
   const there = new Set(spokenFor(after, ducking).map(({ id }) => id))
-  const is = spokenFor(after, ducking, new Set(was.map(({ id }) => id)))
+  // Who was silent with the track may speak elsewhere.
+  const ids = [ducking.dialogTrackId].flat()
+  const own = before.tracks.flatMap(({ id, clips }) => (ids.includes(id) ? clips : []))
+  const is = spokenFor(after, ducking, new Set([...was, ...own].map(({ id }) => id)))
   const left = is.flatMap(({ id }) => (there.has(id) ? [] : id))
-  const lowUnder = { ...ducking, dialogTrackId: [ducking.dialogTrackId, left].flat(2) }
+  const lowUnder = { ...ducking, dialogTrackId: [...ids, ...left] }
   return [loweringUnder(was, ducking), loweringUnder(is, left.length > 0 ? lowUnder : ducking)]
 }
 
