@@ -29,16 +29,18 @@ const recording = (id: string, duration: number): MediaItem => ({
   duration,
 })
 
-test('a new recording is brought to the loudness of the old one, and what a service made of that is named', async () => {
+test('a new recording is brought to the loudness of the old one, and what belongs to that one is named', async () => {
   vi.stubGlobal('desktopApi', { ffmpegEncodeAPI: {} })
   registerFeatures([{ id: 'sound', measureAnew: levelAnew }])
   const autoLevel = { enabled: true, targetLUFS: -23, maxPeak: -1, measuredLUFS: -30, offsetDb: 7 }
+  const moments = [0, 1].map((time) => ({ time, vertices: [] }))
   const old = clip('a', 0, 4, {
     type: 'audio',
     mediaId: 'alt',
     ...sourceRange(0, 4),
     audio: { effects: { autoLevel } },
     props: { enhancedAudioSrc: 'voice.wav', quality: { aiStems: { begins: 0 } } },
+    bezierMasks: [{ id: 'm', name: 'Gesicht', vertices: [], keyframes: { vertices: moments } }],
   })
   const media = [recording('alt', 4), recording('neu', 4)]
   const { history } = openEditor('/p', project([track('t', [old], { type: 'audio' })], { media }))
@@ -51,6 +53,7 @@ test('a new recording is brought to the loudness of the old one, and what a serv
   expect(warn).toHaveBeenCalledWith(
     expect.stringMatching(/„Spuren trennen“ und „Stimme optimieren“.*„neu.wav“/),
   )
+  expect(warn).toHaveBeenCalledWith(expect.stringMatching(/Masken folgen weiter der alten Aufnahme/))
 })
 
 test('a rendered clip gets the new recording with its own looks, and not the old one back', async () => {

@@ -201,6 +201,10 @@ export function measureAnew(before: EditorState, now: EditorState, item: MediaIt
     globalToast.warning(
       `Was ${new Intl.ListFormat('de').format(tools)} für die alte Aufnahme gemacht hat, fehlt jetzt. Wiederhole es für „${item.name}“, wenn du es brauchst.`,
     )
+  if (changed.some(([, { bezierMasks }]) => bezierMasks?.some(({ keyframes }) => keyframes?.vertices?.[1])))
+    globalToast.warning(
+      `Masken folgen weiter der alten Aufnahme. Passen sie nicht zu „${item.name}“, zeichne sie neu.`,
+    )
 }
 
 /** The further sounds of a recording, where clips have those of the old one beside them; what it lacks is named. */
