@@ -142,10 +142,16 @@ export function withMove(known: readonly Key[], move: Move, fps: number, old = -
 /** For how long something is there, in which frame, and where that has its middle, in parts of a side. */
 type Seen = readonly [length: number, frame: Size, middle: number]
 
+/** Whether something waits outside of the frame. What lies at its left or upper edge is in it. */
+function isAway(value: number, name: string, [, frame, middle]: Seen): boolean {
+  const { along } = clipProperty(name)!
+  return along !== undefined && Math.floor(value / frame[along] - middle + 0.5) !== 0
+}
+
 /** Where a course is mostly seen: whoever speaks of a title that flies in and out means the place at which it is read. */
-function restOf(keys: readonly Key[], name: string, [length, frame, middle]: Seen): number {
-  const { initial, unit, along } = clipProperty(name)!
-  const isAway = (value: number) => Number(along && Math.abs(value / frame[along] - middle) > 0.5)
+function restOf(keys: readonly Key[], name: string, frame: Seen): number {
+  const [length] = frame
+  const { initial, unit } = clipProperty(name)!
   const [usual] = keys
     .map(({ value }) => value)
     .toSorted((a, b) => Math.abs(a - initial) - Math.abs(b - initial))
@@ -160,7 +166,8 @@ function restOf(keys: readonly Key[], name: string, [length, frame, middle]: See
     const next = keys[index + 1]
     if (!next || next.value === value || easing === 'hold') stay(value, time, next?.time ?? length)
   })
-  const [longest, time] = [...stays].toSorted(([a, x], [b, y]) => isAway(a) - isAway(b) || y - x)[0]!
+  const byTime = [...stays].toSorted(([, a], [, b]) => b - a)
+  const [longest, time] = byTime.find(([value]) => !isAway(value, name, frame)) ?? byTime[0]!
   return time > 0 ? longest : usual!
 }
 
@@ -180,19 +187,16 @@ export const restingProps = (
     }),
   )
 
-/** What comes from as far away, in pixels, comes from outside of the picture. */
-const OUTSIDE = 500
-
 /** The course of a value that is mostly another one now, with all its moves. */
 export function shiftedKeys(keys: readonly Key[], name: string, wanted: number, seen: Seen): Key[] {
   if (keys.length === 0) return []
   const rest = restOf(keys, name, seen)
   const { unit, group, range } = clipProperty(name)!
   const isSize = unit === '%' || group === 'shape'
+  const isInside = !isAway(rest, name, seen)
   const shifted = (value: number) => {
     if (isSize && rest > 0) return clamp((value * wanted) / rest, ...range)
-    const isOutside = unit === 'px' && Math.abs(value - rest) > OUTSIDE
-    const stays = isOutside && Math.abs(value - wanted) > Math.abs(value - rest)
+    const stays = isInside && isAway(value, name, seen) && Math.abs(value - wanted) > Math.abs(value - rest)
     return stays ? value : value + wanted - rest
   }
   return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))

@@ -190,10 +190,10 @@ test('what moves gets another place or size with its way', () => {
   const after = clipOf(run(state, ...actions), clip.id)
   const boxes = [0, 1, 3, 4].map((time) => placeOf(after, canvas, time))
   expect(boxes).toMatchObject([
-    { x: -100, y: 0, w: 100, h: 0 },
+    { x: -200, y: 0, w: 100, h: 0 },
     { x: 400, y: 0, w: 100, h: 300 },
     { x: 400, y: 0, w: 100, h: 300 },
-    { x: -100, y: 0, w: 100, h: 300 },
+    { x: -200, y: 0, w: 100, h: 300 },
   ])
 })
 
@@ -204,6 +204,16 @@ test.each([-450, 2000])('what comes in late from %d is moved by where it is seen
   const after = clipOf(run(state, ...buildUpdateShapeActions(clip, { x: 500 }, { canvas }).actions), clip.id)
   expect(placeOf(after, canvas, 30).x).toBe(500)
   expect(Math.abs(placeOf(after, canvas, 10).x - 500)).toBeGreaterThan(900)
+})
+
+test('a bar that comes from just below the picture, and leaves there, still does when it lies higher', () => {
+  const animations = [
+    { property: 'y', from: 1080, to: 900, start: 0, duration: 1 },
+    { property: 'y', from: 900, to: 1080, start: 4, duration: 1 },
+  ]
+  const { state, clip } = add({ type: 'rect', y: 900, duration: 5, w: 400, h: 100, animations })
+  const after = clipOf(run(state, ...buildUpdateShapeActions(clip, { y: 700 }, { canvas }).actions), clip.id)
+  expect([0, 1, 4, 5].map((time) => placeOf(after, canvas, time).y)).toEqual([1080, 700, 700, 1080])
 })
 
 test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is none', (stroke) => {
