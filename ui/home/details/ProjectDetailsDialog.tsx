@@ -26,15 +26,14 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
   const loaded = useLoaded(load, folder)
   const details = saved ?? (loaded || null)
 
-  const save = async () => {
-    if (!details || !draft) return
-    const lost = lostBySaving(draft)
-    if (lost.length > 0) return setError(lost.join(' '))
-    await task.run(async () => {
+  const save = () =>
+    task.run(async () => {
+      if (!details || !draft) return
+      const lost = lostBySaving(draft)
+      if (lost.length > 0) throw new Error(lost.join(' '))
       setSaved(await saveDetailsEdits(folder, details, draft))
       setDraft(null)
     })
-  }
 
   const giveUp = () => {
     setDraft(null)

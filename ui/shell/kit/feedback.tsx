@@ -11,11 +11,15 @@ interface ErrorBannerProps {
   className?: string
 }
 
+/** Whoever pressed a button far below has to see it. */
+const reveal = (banner: HTMLElement | null) => banner?.scrollIntoView({ block: 'nearest' })
+
 /** Says why something failed; what is copied for a report is the failure as it came. */
 export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
   if (!error) return null
   return (
     <div
+      ref={reveal}
       role="alert"
       className={cx(
         'flex flex-wrap items-start justify-end gap-x-2 rounded-lg bg-error-container/40 py-1.5 pr-1.5 pl-3 text-[13px] text-error',
