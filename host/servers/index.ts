@@ -24,7 +24,7 @@ const KEYED = [
 
 const originOf = (address = '') => (URL.canParse(address) ? new URL(address).origin : '')
 
-/** A key belongs to the server it was entered for: another one never gets it. */
+/** A key belongs to its server, or to the first one that is named after it: no other ever gets it. */
 export function changed(before: OwnServers, changes: ServerChanges): OwnServers {
   const next: OwnServers = { ...before }
   const put = (name: keyof OwnServers, value: string) => {
@@ -34,7 +34,7 @@ export function changed(before: OwnServers, changes: ServerChanges): OwnServers 
   for (const [address, key] of KEYED) {
     const named = changes[address]
     if (named !== undefined) put(address, modelAddress(named))
-    if (originOf(next[address]) !== originOf(before[address])) delete next[key]
+    if (before[address] && originOf(next[address]) !== originOf(before[address])) delete next[key]
     const entered = changes[key]
     if (entered !== undefined) put(key, pasted(entered))
   }

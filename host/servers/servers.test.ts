@@ -14,6 +14,11 @@ it.each([
   expect(changed(before, changes).modelKey).toBe(key)
 })
 
+it('a key that was pasted before its address stays', () => {
+  const pasted = changed({}, { modelKey: 'sk-one' })
+  expect(changed(pasted, { modelAddress: 'one:1234' }).modelKey).toBe('sk-one')
+})
+
 it.each([
   ['localhost:11434', 'http://localhost:11434'],
   ['https://models.example/v1/', 'https://models.example'],
