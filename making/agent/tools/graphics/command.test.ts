@@ -101,6 +101,16 @@ test('what a layer hangs on, and how it mixes with those below, is read again', 
   expect(await layersOf(mixed)).toMatchObject([{ parentId: bar, blendMode: 'multiply' }, {}])
 })
 
+test.each(['x:-900>200', 'scale:0>100'])('a name on a bar that comes in by %s is seen on it', async (way) => {
+  const script = `rect Balken 200 800 800 120 len=5 ${way}@0+0.5\ntext Name Anna 600 860 len=5`
+  const { after: drawn } = await callTool('draw', { script }, graphic())
+  const [title, bar] = (await callTool('list_graphic', {}, drawn)).result.layers as { id: string }[]
+  const params = { layerId: title!.id, parentId: bar!.id }
+  const { after } = await callTool('gfx_run_command', { id: 'layer.parent.set', params }, drawn)
+  const seen = await callTool('list_graphic', {}, { ...after, playheadPosition: 3 })
+  expect(seen.result.layers).toMatchObject([{ position: [600, 860] }, {}])
+})
+
 test('an effect is put on the one layer that is named', async () => {
   const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
   const call = { id: 'effect.add', params: { layerId: made.id, effectId: 'blur' } }
