@@ -43,10 +43,11 @@ async function bring(projectPath: string, result: string, kind: MediaKind, signa
     throw problem ?? error
   })
   signal?.throwIfAborted()
-  const kept = await persistBlobToProjectPath(projectPath, address, kind)
+  const blob = await (await fetch(address)).blob()
+  const kept = await persistBlobToProjectPath(projectPath, blob, kind)
   if (kept || address !== result || !result.startsWith('blob:')) return { kept, address }
   // Whoever made it releases the address.
-  return { kept, address: URL.createObjectURL(await (await fetch(result)).blob()) }
+  return { kept, address: URL.createObjectURL(blob) }
 }
 
 async function factsOf(address: string, url: string, kind: MediaKind) {

@@ -72,10 +72,7 @@ export async function downloadPicture(projectPath: string, address: string, fetc
     },
   )
   const file = new Blob([bytes], { type })
-  const blobAddress = URL.createObjectURL(file)
-  const saved = await persistBlobToProjectPath(projectPath, blobAddress, 'image', 'web').finally(() =>
-    URL.revokeObjectURL(blobAddress),
-  )
+  const saved = await persistBlobToProjectPath(projectPath, file, 'image', 'web')
   if (!saved?.id) throw new Error('Die Datei ließ sich nicht im Projekt speichern')
   const { width = null, height = null } = (await shrink(file, 1)) ?? {}
   return { ...saved, width, height, hash: await bytesHash(bytes) }

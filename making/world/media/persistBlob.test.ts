@@ -12,7 +12,7 @@ test.each([
   const slice = (from: number, to: number) => ({
     arrayBuffer: async () => ({ byteLength: Math.min(to, size) - from }),
   })
-  vi.stubGlobal('fetch', async () => ({ blob: async () => ({ type: 'audio/wav', size, slice }) }))
+  const song = { type: 'audio/wav', size, slice } as unknown as Blob
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   let [written, pieces] = [0, 0]
   const writeFile = async (_: string, { byteLength }: ArrayBuffer, goesOn = false) => {
@@ -24,7 +24,7 @@ test.each([
   const metadata = { local_path: 'assets/media/audio/a.wav', type: 'audio' }
   const assetAPI = { import: async () => ({ success: true, uuid: 'remix', metadata }) }
   vi.stubGlobal('desktopApi', { fs: { writeFile }, assetAPI })
-  const kept = await persistBlobToProjectPath('/p', 'blob:remix', 'audio')
+  const kept = await persistBlobToProjectPath('/p', song, 'audio')
   expect(kept?.id).toBe(id)
   if (id) expect(written).toBe(size)
 })

@@ -31,13 +31,12 @@ export async function writeIntoProject(projectPath: string, blob: Blob, kind: Me
 /** Keeps a medium that only the page has in the project. Null when that fails: the page's copy is still there. */
 export async function persistBlobToProjectPath(
   projectPath: string | null,
-  blobAddress: string,
+  blob: Blob,
   kind: MediaKind,
   source = 'ai-generated',
 ) {
   if (!globalThis.desktopApi || !projectPath) return null
   try {
-    const blob = await (await fetch(blobAddress)).blob()
     const path = await writeIntoProject(projectPath, blob, kind, source.split('-')[0]!)
     return await registerFile(projectPath, path, kind, source)
   } catch (error) {

@@ -189,7 +189,7 @@ const ownTool: Partial<MediaTool> = {
   title: 'Ton zum Bild',
   marker: 'aiFoley',
   kind: 'audio',
-  work: () => outside.ready.then(() => ({ url: 'local-media:///result.wav', name: 'Wellen' })),
+  work: () => outside.ready.then(() => ({ url: 'data:audio/wav,waves', name: 'Wellen' })),
 }
 const byTool =
   (work: (context: TaskContext, clip: TimelineClip) => Promise<unknown>) => (chosen: TimelineClip) =>
@@ -529,7 +529,7 @@ test('a translated song is remixed as it is heard, not as it was recorded', asyn
 test('the tracks of a song with a long name can be told apart', async () => {
   const { history } = open()
   const work = async () => ({
-    url: 'local-media:///result.wav',
+    url: 'data:audio/wav,waves',
     name: 'Die lange Reise nach Norden (Live in Köln).wav (Schlagzeug)',
   })
   const tool = { ...ownTool, work } as MediaTool

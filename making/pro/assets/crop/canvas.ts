@@ -37,10 +37,7 @@ export function drawBackdrop(context: OffscreenCanvasRenderingContext2D, picture
 
 /** Keeps a file that only the page has in the project. */
 export async function saveFile(projectPath: string, file: Blob, kind: 'image' | 'video') {
-  const address = URL.createObjectURL(file)
-  const saved = await persistBlobToProjectPath(projectPath, address, kind).finally(() =>
-    URL.revokeObjectURL(address),
-  )
+  const saved = await persistBlobToProjectPath(projectPath, file, kind)
   if (!saved?.id) throw new Error('Die Datei ließ sich nicht im Projekt speichern')
   return saved
 }

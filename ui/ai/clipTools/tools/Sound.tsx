@@ -92,9 +92,9 @@ export async function isolateVoice(task: ToolTask) {
   const key = `${clip.id} ${clip.mediaId}`
   const voice = unsaved.get(key) ?? (await orderVoice(task))
   throwIfCancelled()
-  const address = URL.createObjectURL(voice.sound)
   const [take] = piecesOfTake(project.state().tracks, clip)
   if (!take) {
+    const address = URL.createObjectURL(voice.sound)
     const name = `${media?.name ?? clip.title ?? 'Aufnahme'} (Stimme)`
     await addAIResultToMediaLibrary(project, address, 'audio', name, signal)
     URL.revokeObjectURL(address)
@@ -102,8 +102,7 @@ export async function isolateVoice(task: ToolTask) {
       'Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes. Seine Stimme liegt bei den Medien.',
     )
   }
-  const kept = await persistBlobToProjectPath(project.path, address, 'audio', 'cleaned-voice')
-  URL.revokeObjectURL(address)
+  const kept = await persistBlobToProjectPath(project.path, voice.sound, 'audio', 'cleaned-voice')
   if (!kept) {
     unsaved.set(key, voice)
     throw new Error(

@@ -15,28 +15,23 @@ const dataUrlOf = (blob: Blob) =>
 
 /** The layer's picture as a file of the project; without a project it travels in the clip itself. */
 async function keep({ picture, name, width, height }: PsdLayer, folder: string | null) {
-  const address = URL.createObjectURL(picture)
-  try {
-    const kept = await persistBlobToProjectPath(folder, address, 'image', 'psd-layer')
-    if (!kept) return { dataUrl: await dataUrlOf(picture) }
-    const { id, url, path } = kept
-    const size = picture.size
-    const item: MediaItem = {
-      id,
-      assetUUID: id,
-      name,
-      type: 'image',
-      url,
-      path,
-      thumbnail: url,
-      width,
-      height,
-      size,
-    }
-    return { dataUrl: url, mediaId: id, item }
-  } finally {
-    URL.revokeObjectURL(address)
+  const kept = await persistBlobToProjectPath(folder, picture, 'image', 'psd-layer')
+  if (!kept) return { dataUrl: await dataUrlOf(picture) }
+  const { id, url, path } = kept
+  const size = picture.size
+  const item: MediaItem = {
+    id,
+    assetUUID: id,
+    name,
+    type: 'image',
+    url,
+    path,
+    thumbnail: url,
+    width,
+    height,
+    size,
   }
+  return { dataUrl: url, mediaId: id, item }
 }
 
 /** Where a layer lies in the frame: pictures larger than it are fitted in, smaller ones keep their size. */
