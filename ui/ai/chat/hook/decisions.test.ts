@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { defer } from '@/common/async'
 import { projectChatId } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import { runRegistry, type StartedRun } from '@/making/runs'
 import type { CommandEnvironment } from '../commands'
 import { createChat } from './chat'
 import { decideBlocked } from './decisions'
@@ -30,6 +32,33 @@ test('a film whose engine can’t work is made by another one as it was ordered'
   const order = { ...brief, engineId: 'gen4.5' }
   expect(sendPrompt).toHaveBeenCalledWith(card.prompt, false, expect.objectContaining({ order }))
   stop()
+})
+
+test('a begun film whose server is there while something else works in its chat can still go on', async () => {
+  stubPageStorage()
+  const chat = createChat(() => ({ pinnedChatId: 'busy' }))
+  chat.say('busy', { id: 'm', role: 'auto_blocked', autoRunId: 'r1', decision: null } as never)
+  const other = defer<object>()
+  const runner = () => other.promise
+  let run: StartedRun | null = null
+  const start = async () => {
+    run = runRegistry.startRun({ kind: 'standard', chatId: 'busy', prompt: '', runner })
+    return { running: run !== null }
+  }
+  vi.stubGlobal('desktopApi', { comfy: { start } })
+  const loadManifest = async () => ({ runId: 'r1', phase: 'video', storyboard: {}, brief: {} })
+  const runAuto = vi.fn(async () => {})
+  const environment = () => ({ projectPath: '/film', loadManifest, runAuto }) as unknown as CommandEnvironment
+  const press = () => decideBlocked(chat, { sendPrompt: async () => {}, environment }, 'm', 'start')
+  await press()
+  expect(chat.state.get().error).toContain('Danach kann der Film weitergehen')
+  expect(runAuto).not.toHaveBeenCalled()
+  other.resolve({})
+  await run!.finished
+  vi.stubGlobal('desktopApi', { comfy: { start: async () => ({ running: true }) } })
+  await press()
+  expect(runAuto).toHaveBeenCalledOnce()
+  vi.unstubAllGlobals()
 })
 
 test('a film whose server had to be started goes on in its own chat, whichever is shown by then', async () => {

@@ -105,11 +105,14 @@ export async function decideBlocked(
   chat.patch({ startingLocalServer: true }, chatId)
   try {
     // Others may use the server by now.
-    if ((await begunRun(card, here))?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
+    const begun = await begunRun(card, here)
+    if (begun?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
     const status = await comfy[action]()
     if (!status.running) return fail(status.error || 'Der lokale Server ist nicht hochgekommen.')
     const { refreshLocalAvailability } = await import('@/making/generation')
     await refreshLocalAvailability({ force: true })
+    // Only a request can wait for its turn.
+    if (begun?.storyboard && runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY }, chatId)
     decide(action === 'start' ? 'started' : 'restarted')
   } catch (error) {
     return fail(inWords(error))
