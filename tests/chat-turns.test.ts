@@ -128,4 +128,11 @@ test('a graphic described on the home page opens, drawn, with its chat', async (
   await page.keyboard.press('Enter')
   await page.waitForSelector(shown('normalize-space(text())="Der Stern steht da."'))
   await page.waitForSelector(shown('@data-layer and contains(., "Stern")'))
+
+  // Only the chats of films take videos.
+  const videos = shown('@aria-label="Zielvideo hochladen"')
+  expect(await page.$(videos)).toBeNull()
+  await click(page, shown('@title="Alle Chats"'))
+  await click(page, shown('self::button[ancestor::li][contains(., "Wale im Meer")]'))
+  await page.waitForSelector(videos)
 })

@@ -120,6 +120,7 @@ export function useAIChat(inputs: AIChatInputs = {}) {
   return {
     ...state,
     ...operations,
+    agent,
     isPinned: Boolean(pinnedChatId),
     busy,
     /** A request that is on its way, and stands in no chat yet. */

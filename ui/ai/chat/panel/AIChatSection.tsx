@@ -85,7 +85,9 @@ export function AIChatSection(props: AIChatSectionProps) {
     onProjectHandoff: props.onStartRunInProject,
     onCreateProjectForPrompt: props.onCreateProjectForPrompt,
   })
-  const { activeRun, messages, preparedRequest, returnedPrompt, clearReturnedPrompt } = chat
+  const { agent, activeRun, messages, preparedRequest, returnedPrompt, clearReturnedPrompt } = chat
+  // A graphic's panel may show the chat of a film.
+  const isGraphic = Boolean(agent) && props.isGraphic
   const [isListOpen, setListOpen] = useState(false)
   const [seedPrompt, setSeedPrompt] = useState('')
   const actions = useChatActions(chat, props)
@@ -155,7 +157,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           />
         ) : (
           <ChatWelcome
-            isGraphic={props.isGraphic}
+            isGraphic={isGraphic}
             modelTier={chat.modelTier}
             backendStatus={services.report}
             backendStatusLoading={services.isLoading}
@@ -186,7 +188,7 @@ export function AIChatSection(props: AIChatSectionProps) {
             <div data-spare className="flex min-h-9 shrink-[999] flex-col">
               <AutoBriefForm
                 chatId={chat.chatId}
-                project={props.agent}
+                project={agent}
                 disabled={busy}
                 isMaking={activeRun !== null}
                 simple={chat.chatType !== 'advanced_ai'}
@@ -203,8 +205,8 @@ export function AIChatSection(props: AIChatSectionProps) {
           autoFocus={chat.visit > 0 && !chat.isPinned}
           isActive={isActive}
           attached={{ videos: chat.attachments, linksLoading: links.loading, linksFailed: links.failures }}
-          subject={props.isGraphic ? 'deine Grafik' : undefined}
-          attachments={!props.isGraphic && <AttachmentRow chat={chat} />}
+          subject={isGraphic ? 'deine Grafik' : undefined}
+          attachments={!isGraphic && <AttachmentRow chat={chat} />}
           isBusy={busy}
           onSend={(text) => void chat.sendPrompt(text)}
           onStop={chat.stopStreaming}
@@ -213,7 +215,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           onSeedConsumed={onSeedConsumed}
           onUndo={props.onUndo}
           onRedo={props.onRedo}
-          footer={<ModeRow chat={chat} busy={busy} isGraphic={props.isGraphic} />}
+          footer={<ModeRow chat={chat} busy={busy} isGraphic={isGraphic} />}
         />
       </div>
     </section>
