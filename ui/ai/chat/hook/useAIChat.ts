@@ -52,7 +52,6 @@ function createOperations(given: () => AIChatInputs) {
       newChat: chat.newChat,
       openChat: chat.openChat,
       deleteChat: chat.deleteChat,
-      deleteMessage: chat.deleteMessage,
       refreshChatList: chat.refreshChatList,
       setChatType: chat.setChatType,
       setFullAnalysis: chat.setFullAnalysis,

@@ -13,8 +13,13 @@ test('with a part marked, people are told that their film is one, and a device g
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const film = { ...project([track('t1', [clip('V', 0, 4)])]), timelineInPoint: 1, timelineOutPoint: 2 }
   const lengths: number[] = []
-  const make = async ({ payload }: { payload: { durationSec: number } }) => {
+  let meanwhile = (_: AbortSignal) => {}
+  const make = async (
+    { payload }: { payload: { durationSec: number } },
+    { signal }: { signal: AbortSignal },
+  ) => {
     lengths.push(payload.durationSec)
+    meanwhile(signal)
     const lists = { audioSkipped: [], undrawnEffects: [], warnings: [] }
     return { ...lists, bytes: 9, ms: 1, audioMissing: false, frozen: false, staleFrames: 0 }
   }
@@ -32,6 +37,7 @@ test('with a part marked, people are told that their film is one, and a device g
     say: (_: string, ...added: ChatMessage[]) => void (messages = [...messages, ...added]),
     changeMessage: (_: string, id: string, change: (message: ChatMessage) => ChatMessage) =>
       void (messages = messages.map((message) => (message.id === id ? change(message) : message))),
+    deleteMessage() {},
   } as unknown as Chat
   const films = createFilms(chat, () => ({}))
   await films.renderPreview('plan')
@@ -41,4 +47,12 @@ test('with a part marked, people are told that their film is one, and a device g
     { engineNotice: expect.stringMatching(/^Das ist nur der Teil von 0:01 bis 0:02/) },
     { engineNotice: null },
   ])
+  // Without its card nobody could stop a film, and the next one waits for it.
+  let isStopped = false
+  meanwhile = (signal) => {
+    films.deleteMessage(messages[2]!.id)
+    isStopped = signal.aborted
+  }
+  await films.renderPreview('plan')
+  expect(isStopped).toBe(true)
 })

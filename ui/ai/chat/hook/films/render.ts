@@ -115,6 +115,11 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       return last
     },
     stopRender: (messageId: string) => rendering.get(messageId)?.abort(),
+    /** Nobody could stop the film of a card that is gone, and others wait for it. */
+    deleteMessage(id: string) {
+      rendering.get(id)?.abort()
+      chat.deleteMessage(id)
+    },
     async retryRender(message: VideoMessage): Promise<void> {
       const { localProject } = message
       if (localProject?.path) await renderInto(chat.state.get().chatId, message, localProject)
