@@ -59,3 +59,13 @@ test.each([
   history.apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name: 'Szene' } }])
   expect(layout(history.getState(), 'camera')).toContain(expected)
 })
+
+test.each<[number, string, EditorAction, string]>([
+  [125, 'p5', { type: 'TRIM_CLIP', payload: { clipId: 'p4', newDuration: 2 } }, 'p4-recorder 22–24.5'],
+  [31, 'p4', { type: 'DELETE_CLIP', payload: { clipId: 'p3', forceRipple: true } }, 'p2-recorder 10.4–16'],
+])('no voice goes on over a nested scene with others: interview %i, %s', (seed, nested, edit, expected) => {
+  const history = createEditorHistory(interview(seed))
+  history.apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: [nested], name: 'Szene' } }])
+  history.apply([edit])
+  expect(`${layout(history.getState(), 'recorder')},`).toContain(`${expected},`)
+})

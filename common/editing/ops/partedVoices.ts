@@ -11,6 +11,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { nestedComposition } from '@/common/timeline'
 import { withEnd, withStart } from './edges'
 import { findTrack, mapKeeping, mapTracks, withClips } from './find'
 import { headroom } from './limits'
@@ -27,6 +28,10 @@ type Side = 'start' | 'end'
 /** How far another one lies away on that side. */
 const toNext = (clip: TimelineClip, other: TimelineClip, side: Side) =>
   side === 'end' ? other.start - clipEnd(clip) : clip.start - clipEnd(other)
+
+/** How much of its picture a voice lacks on that side; less than nothing where it goes on. */
+const missingOn = (side: Side, voice: TimelineClip, picture: TimelineClip) =>
+  side === 'end' ? clipEnd(picture) - clipEnd(voice) : voice.start - picture.start
 
 /** Whether one sees the same picture beside a cut as before, or a piece of it. */
 function isSameBeside(one: TimelineClip | undefined, other: TimelineClip | undefined, side: Side) {
@@ -47,11 +52,17 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
   const leaders = new Map(after.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
   const leading = new Set(leaders.values())
   const recordings = new Set(film.flatMap(({ id, mediaId }) => (leading.has(id) ? [mediaId] : [])))
-  const speaks = (clip: TimelineClip | undefined) =>
+  const isNestedTalk = (clip: TimelineClip | undefined) =>
     clip !== undefined &&
-    !leading.has(clip.id) &&
-    recordings.has(clip.mediaId) &&
-    clipCarriesAudio(clip, mediumOf(clip, after.media))
+    nestedComposition(clip, after.compositions)?.tracks.some(({ clips }) =>
+      clips.some(({ mediaId }) => recordings.has(mediaId)),
+    )
+  const speaks = (clip: TimelineClip | undefined) =>
+    isNestedTalk(clip) ||
+    (clip !== undefined &&
+      !leading.has(clip.id) &&
+      recordings.has(clip.mediaId) &&
+      clipCarriesAudio(clip, mediumOf(clip, after.media)))
   const partedOn = (track: TimelineTrack) => {
     const [heardThen, heard] = [inRow(findTrack(before, track.id)?.clips), inRow(track.clips)]
     return (clip: TimelineClip) => {
@@ -60,13 +71,17 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
       if (!picture || !was || isHeld(track, clip)) return clip
       return (['end', 'start'] as const).reduce((sound, side) => {
         const by = side === 'end' ? 1 : -1
-        const missing = side === 'end' ? clipEnd(picture) - clipEnd(clip) : clip.start - picture.start
         const [beside, besideThen] = [shown(picture.id, by), shownThen(picture.id, by)]
-        if (isSameTime(missing, 0) || isSameBeside(beside, besideThen, side)) return sound
+        const isSame = isSameBeside(beside, besideThen, side)
+        const isBesideScene = isSame && isNestedTalk(beside)
+        // Over what is said there it reaches no further than before.
+        const known = isBesideScene ? Math.min(0, missingOn(side, was, shownThen(picture.id)!)) : 0
+        const missing = missingOn(side, clip, picture) - known
+        if (isSameTime(missing, 0) || (isSame && (!isBesideScene || missing > 0))) return sound
         const [met, next] = [heardThen(was.id, by), heard(clip.id, by)]
         const isParted = met && isSameTime(toNext(was, met, side), 0)
         // Who spoke over somebody before was laid so.
-        if (missing < 0 ? !speaks(beside) || speaks(besideThen) : !isParted) return sound
+        if (missing < 0 ? !isSame && (!speaks(beside) || speaks(besideThen)) : !isParted) return sound
         const free = next ? Math.max(0, toNext(clip, next, side)) : missing
         const more = Math.min(missing, free, headroom(after, clip)[side])
         // A piece of a voice may lie wholly beside its picture.
