@@ -99,6 +99,7 @@ export const projectFolders = {
         () => folderPath,
       ),
     ),
+  /** Whoever asks for it tells what went wrong. */
   moveProject: (projectPath: string, folderPath: string | null) =>
     act(
       move(
@@ -106,7 +107,7 @@ export const projectFolders = {
         () => api()?.moveToFolder(projectPath, folderPath),
         (answer) => answer.projectPath,
       ),
-    ),
+    ).finally(projectFolders.forgetError),
 }
 
 export function useProjectFolders() {
