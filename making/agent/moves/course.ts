@@ -1,4 +1,4 @@
-import { clamp, generateId, hundredths, isRecord } from '@/common/basics'
+import { clamp, generateId, hundredths, isNumber, isRecord, mapValues } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { sharedKeyframeEngine } from '@/common/keyframes'
 import {
@@ -7,6 +7,7 @@ import {
   type EasingName,
   isSameTime,
   type Keyframe,
+  type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
 
@@ -201,6 +202,23 @@ export function shiftedKeys(keys: readonly Key[], name: string, wanted: number, 
   }
   return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))
 }
+
+/** The moves of a clip that was trimmed: it still comes in at its start and leaves at its end, all else is as it is there. */
+export const movesWithin = (old: TimelineClip, now: TimelineClip): KeyframeMap =>
+  mapValues(now.keyframes ?? {}, (list, name) => {
+    const keys = courseOf(old, name)
+    const half = old.duration / 2
+    const comes = (keys[0]?.time ?? half) < JUMP_S
+    const leaves = Math.abs((keys.at(-1)?.time ?? 0) - old.duration) < JUMP_S
+    const moved = keys.map((key, index) => {
+      const isStart = comes && index < 2 && key.time <= half
+      const isEnd = leaves && index > keys.length - 3 && key.time > half
+      const by = isStart ? 0 : isEnd ? now.duration - old.duration : old.start - now.start
+      return { ...key, time: key.time + by }
+    })
+    const isInOrder = moved.every(({ time }, index) => index === 0 || time > moved[index - 1]!.time)
+    return isInOrder && isNumber(keys[0]?.value) ? moved : list
+  })
 
 /** What has more was drawn by hand or follows something. */
 const MOST_MOVES = 16

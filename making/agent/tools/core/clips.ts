@@ -29,6 +29,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { movesWithin } from '../../moves/course'
 import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
@@ -183,6 +184,16 @@ function rippledTrim(clip: TimelineClip, ends: ReturnType<typeof endsMeant>): Ed
   ]
 }
 
+/** A title or photo has no pictures of its own at which its moves would stay. */
+function withMoves(state: EditorState, clip: TimelineClip, trims: EditorAction[]): EditorAction[] {
+  if (!clipIs(clip, 'endless')) return trims
+  const moves = movesWithin(clip, clipNamed(trims.reduce(editorReducer, state), clip.id).clip)
+  const keyed = Object.entries(moves).map(([property, keyframes]) =>
+    actionWith('SET_KEYFRAMES', { clipId: clip.id, property, keyframes }),
+  )
+  return [...trims, ...keyed]
+}
+
 const trimClip: AgentTool = {
   name: 'trim_clip',
   description:
@@ -214,14 +225,16 @@ const trimClip: AgentTool = {
       )
     // As long as before, it only shows other pictures of its source.
     if (leadsFilm(track) && !isAsLong) {
-      project.apply([...cutTakes(state, clip, track, clip.start), ...rippledTrim(clip, ends)])
+      const trims = withMoves(state, clip, rippledTrim(clip, ends))
+      project.apply([...cutTakes(state, clip, track, clip.start), ...trims])
       const note = 'the clips behind it on the main track follow, so it leaves no gap'
       return { clipId, start: clip.start, note }
     }
     const isOutKept = Math.abs(ends.newOutPoint - sourceRangeOf(clip).out) < SEAM_S
     const follows = isLed && isOutKept && newStart === clip.start
     const start = leadsFilm(track) ? clip.start : follows ? clipEnd(clip) - ends.newDuration : newStart
-    project.apply([{ type: 'TRIM_CLIP_FULL', payload: { clipId, newStart: start, ...ends } }])
+    const trim = actionWith('TRIM_CLIP_FULL', { clipId, newStart: start, ...ends })
+    project.apply(withMoves(state, clip, [trim]))
     return { clipId }
   },
 }

@@ -525,6 +525,36 @@ test.each<[ToolInput, number, number]>([
   expect(clipTimeToSourceTime(left, left.duration)).toBeCloseTo(clipTimeToSourceTime(whole, to), 1)
 })
 
+test.each<[string, ToolInput, Record<number, number>]>([
+  ['longer', { newDuration: 7 }, { 0: 0, 1: 100, 6: 100, 7: 0 }],
+  ['shorter', { newDuration: 3 }, { 0: 0, 1: 100, 2: 100, 3: 0 }],
+  ['from earlier on', { newStart: 2, newDuration: 7 }, { 0: 0, 1: 100, 6: 100, 7: 0 }],
+])(
+  'a title that stands %s still comes and goes at its ends, and grows at its time',
+  async (_, input, expected) => {
+    const keys = (...list: [time: number, value: number][]) => list.map(([time, value]) => ({ time, value }))
+    const opacity = keys([0, 0], [1, 100], [4, 100], [5, 0])
+    const title = clip('t', 4, 5, { type: 'text', keyframes: { opacity, scale: keys([1, 100], [2, 150]) } })
+    const { after } = await callTool('trim_clip', { clipId: 't', ...input }, project([track('t2', [title])]))
+    const { start, keyframes } = clipOf(after, 't')
+    const seen = Object.keys(expected).map((time) => [time, keyframeValueAt(keyframes, 'opacity', +time, 1)])
+    expect(Object.fromEntries(seen)).toEqual(expected)
+    expect(keyframeValueAt(keyframes, 'scale', 6 - start, 1)).toBe(150)
+    expect(keyframeValueAt(keyframes, 'scale', 5 - start, 1)).toBe(100)
+  },
+)
+
+test('a photo that grows all the time does so until its new end', async () => {
+  const scale = [100, 130].map((value, index) => ({ time: 5 * index, value }))
+  const photo = clip('p', 0, 5, { type: 'image', keyframes: { scale } })
+  const { after } = await callTool(
+    'trim_clip',
+    { clipId: 'p', newDuration: 8 },
+    project([track('t1', [photo])]),
+  )
+  expect(clipOf(after, 'p').keyframes!.scale).toMatchObject([scale[0], { time: 8, value: 130 }])
+})
+
 describe('trim_clip on the main track', () => {
   const film = () =>
     project([
