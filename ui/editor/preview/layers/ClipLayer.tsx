@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { isInSpace } from '@/common/layout'
 import { clipIs, type EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -48,8 +47,7 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
     ...(isLit && !hasEffects && { opacity: 0 }),
     ...(around.length > 0 && !isLit && { opacity: 1 }),
   }
-  const isOnLayer =
-    isInSpace(clip) &&
+  const takesMask =
     clipIs(clip, 'inSpace') &&
     clip.type !== '3dModel' &&
     !isLit &&
@@ -75,7 +73,7 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   // The films in a composition would load anew with its first effect.
   const isKept = clip.type === 'precomp' && !scene.exportMode
   const layer = (
-    <ClipMask clip={masked} scene={scene} transform={style.transform} isOnLayer={isOnLayer}>
+    <ClipMask clip={masked} scene={scene} transform={style.transform} takesMask={takesMask}>
       {(cut) => {
         // The tools find a lit clip by it.
         const place = hasEffects

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { fnv1aHash32 } from '@/common/hash'
-import { clipTimeOf, heldTextAt, isInSpace, matrixOfText, transformText } from '@/common/layout'
+import { clipTimeOf, heldTextAt, matrixOfText, transformText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { ClipMaskDefs, cuttingMasks, drawMasks, drawnShape, maskAtTime, shapeMaskOf } from '@/ui/render/masks'
 import type { Scene } from './scene'
@@ -16,9 +16,9 @@ function maskOf(clip: ActiveClip, scene: Scene) {
 }
 
 /** Shapes of a mask know no depth: a clip that comes nearer has them grow, one that is tilted has them narrower. */
-function flat(transform: string, scene: Scene): string {
+function tiltOf(transform: string, scene: Scene): string | null {
   const matrix = matrixOfText(transform, scene)
-  if (!matrix) return inPixels(transform, scene)
+  if (!matrix || (!matrix[3] && !matrix[7] && matrix[15] === 1)) return null
   const [x, y, away] = [matrix[12]!, matrix[13]!, matrix[15]!]
   const way = (column: number) => {
     const nearer = matrix[column + 3]! / away
@@ -27,26 +27,24 @@ function flat(transform: string, scene: Scene): string {
   return `matrix(${[...way(0), ...way(4), x / away, y / away].join(', ')})`
 }
 
-function placeOf(clip: ActiveClip, transform: string, scene: Scene): string {
-  const { x, y } = heldTextAt(clip, scene)
-  const own = isInSpace(clip) ? flat(transform, scene) : inPixels(transform, scene)
-  return transformText([{ move: [x, y] }, { other: own }])
-}
-
 interface ClipMaskProps {
   clip: ActiveClip
   scene: Scene
   transform: string
-  /** Whether the layer itself takes the mask, and so tilts it along. */
-  isOnLayer?: boolean
+  /** Whether a layer that is tilted can take the mask itself, and so tilts it along. */
+  takesMask?: boolean
   children(cut: { maskImage?: string }): ReactNode
 }
 
 /** Shows of a layer what the clip's masks let through. Its box is always there, so that a first mask reloads nothing. */
-export function ClipMask({ clip, scene, transform, isOnLayer, children }: ClipMaskProps) {
+export function ClipMask({ clip, scene, transform, takesMask, children }: ClipMaskProps) {
   const mask = maskOf(clip, scene)
   // A changed mask is seen only under another name.
   const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && fnv1aHash32(JSON.stringify(mask)).toString(36)}`
+  const tilt = mask && tiltOf(transform, scene)
+  const isOnLayer = takesMask && tilt
+  const { x, y } = heldTextAt(clip, scene)
+  const place = { other: tilt ?? inPixels(transform, scene) }
   const cut = mask ? { maskImage: `url(#${id})` } : {}
   return (
     <div
@@ -58,7 +56,7 @@ export function ClipMask({ clip, scene, transform, isOnLayer, children }: ClipMa
         <ClipMaskDefs
           id={id}
           size={scene}
-          transform={isOnLayer ? 'none' : placeOf(clip, transform, scene)}
+          transform={isOnLayer ? 'none' : transformText([{ move: [x, y] }, place])}
           {...mask}
         />
       )}
