@@ -71,6 +71,11 @@ export const padded = (value: number, digits = 2): string => String(value).padSt
 /** With the comma that people write: 2,5. */
 export const withComma = (value: number, digits: number): string => value.toFixed(digits).replace('.', ',')
 
+export function formatEuro(value?: number | null): string {
+  const amount = value ?? 0
+  return amount > 0 && amount < 0.01 ? '< 0,01 €' : `${withComma(amount, 2)} €`
+}
+
 /** What somebody typed, without the blanks, quotes and unseen signs that copying puts around it. */
 export const pasted = (text: string): string =>
   text.replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '').replace(/^["'„“](.*)["'“”]$/, '$1')

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { formatEuro } from '@/common/basics'
 import type { UsageSummary } from '@/host/bridge'
 import { ensureFolder, messageOf, withFileAlone, writeJsonFile } from '@/host/ground'
 import { dayKey, monthKey } from './calendar'
@@ -74,17 +75,12 @@ function loadLedger(path: string, time: number): UsageLedger {
   }
 }
 
-export function euroText(value: number): string {
-  if (value > 0 && value < 0.01) return '< 0,01 €'
-  return `${value.toFixed(2).replace('.', ',')} €`
-}
-
 function refusalText(label: string, cap: number, spent: number, estimate: number): string {
   const where = 'unter Einstellungen → Nutzung & Limits.'
   if (cap === 0)
     return `„${label}" ist auf das kostenlose Kontingent begrenzt, und das wäre mit dieser Anfrage überschritten. Freigeben ${where}`
-  const more = estimate > 0 ? `, diese Anfrage würde ca. ${euroText(estimate)} kosten.` : '.'
-  return `Monatslimit für „${label}" erreicht: ${euroText(spent)} von ${euroText(cap)} verbraucht${more} Anheben ${where}`
+  const more = estimate > 0 ? `, diese Anfrage würde ca. ${formatEuro(estimate)} kosten.` : '.'
+  return `Monatslimit für „${label}" erreicht: ${formatEuro(spent)} von ${formatEuro(cap)} verbraucht${more} Anheben ${where}`
 }
 
 function cleanDelta(delta: Record<string, unknown> = {}): TrafficDelta {

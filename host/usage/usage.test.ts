@@ -2,7 +2,8 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createUsageLedger, euroText } from './ledger'
+import { formatEuro } from '@/common/basics'
+import { createUsageLedger } from './ledger'
 
 let folder: string
 let now: number
@@ -103,4 +104,4 @@ it.each([
   [0.004, '< 0,01 €'],
   [0, '0,00 €'],
   [2.5, '2,50 €'],
-])('writes %s as %s', (value, text) => expect(euroText(value)).toBe(text))
+])('writes %s as %s', (value, text) => expect(formatEuro(value)).toBe(text))

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
+import { formatEuro } from '@/common/basics'
 import type { UsageSummary } from '@/host/bridge'
 import { cx, EmptyState, ErrorBanner, Icon, InlineNumberField, SmallButton, useTask } from '@/ui/shell/kit'
 import { SectionTitle } from './rows'
-import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './usageText'
+import { formatCount, formatStorageSize, formatUsageMonth } from './usageText'
 
 type Feature = UsageSummary['features'][number]
 

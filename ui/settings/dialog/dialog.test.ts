@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { formatEuro } from '@/common/basics'
 import { DuzDashboardClientError } from '@/making/editing-backend'
 import { loadCloud } from '@/making/generation'
 import { recordedShortcut, shortcutLabel } from '..'
@@ -7,7 +8,7 @@ import { failureText } from './DuzBackendSection'
 import { engineWarnings } from './LocalEnginesSection'
 import { newPasswordFault } from './password'
 import { SERVICE_KEY_ROWS } from './serviceKeys'
-import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './usageText'
+import { formatCount, formatStorageSize, formatUsageMonth } from './usageText'
 
 it.each([
   ['Neu12345', 'Neu1234', 'Passwörter stimmen nicht überein'],

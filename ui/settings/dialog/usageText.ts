@@ -1,13 +1,8 @@
-const comma = (text: string) => text.replace('.', ',')
-
-export function formatEuro(value?: number | null): string {
-  const amount = value ?? 0
-  return amount > 0 && amount < 0.01 ? '< 0,01 €' : `${comma(amount.toFixed(2))} €`
-}
+import { withComma } from '@/common/basics'
 
 export function formatStorageSize(bytes: number): string {
-  if (bytes >= 1024 ** 3) return `${comma((bytes / 1024 ** 3).toFixed(2))} GB`
-  if (bytes >= 1024 ** 2) return `${comma((bytes / 1024 ** 2).toFixed(1))} MB`
+  if (bytes >= 1024 ** 3) return `${withComma(bytes / 1024 ** 3, 2)} GB`
+  if (bytes >= 1024 ** 2) return `${withComma(bytes / 1024 ** 2, 1)} MB`
   return `${Math.round(bytes / 1024)} KB`
 }
 
