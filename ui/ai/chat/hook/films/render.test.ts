@@ -4,6 +4,7 @@ import { timelineStateOf } from '@/common/project'
 import type { ChatMessage } from '@/making/chat/messages'
 import { provideWorld, type World } from '@/making/world'
 import type { Chat } from '../chat'
+import type { Room } from '../room'
 import { createFilms } from '.'
 
 // Otherwise it is loaded with the first film, which takes long on a busy machine.
@@ -30,18 +31,22 @@ test('with a part marked, people are told that their film is one, and a device g
     fs: { readFile: async () => ({ success: false }) },
     exportAPI: { renderPath: async () => ({ success: true, path: '/p/Renders/film.mp4' }) },
   })
+  const asked: unknown[] = []
   let messages: readonly ChatMessage[] = []
   const chat = {
     state: { get: () => ({ chatId: 'c', messages, chatList: [{ id: 'c', projectPath: '/p' }] }) },
-    patch() {},
+    patch: ({ renderingMsgId }: Partial<Room>) => void asked.push(renderingMsgId),
     say: (_: string, ...added: ChatMessage[]) => void (messages = [...messages, ...added]),
     changeMessage: (_: string, id: string, change: (message: ChatMessage) => ChatMessage) =>
       void (messages = messages.map((message) => (message.id === id ? change(message) : message))),
     deleteMessage() {},
   } as unknown as Chat
   const films = createFilms(chat, () => ({}))
-  await films.renderPreview('plan')
-  await films.renderPreview('', true)
+  const first = films.renderPreview('plan')
+  // It waits for the other one, and says so at once.
+  const second = films.renderPreview('', true)
+  expect(asked).toEqual(['plan', ''])
+  await Promise.all([first, second])
   expect(lengths).toEqual([1, 4])
   expect(messages).toMatchObject([
     { engineNotice: expect.stringMatching(/^Das ist nur der Teil von 0:01 bis 0:02/) },

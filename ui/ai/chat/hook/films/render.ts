@@ -96,8 +96,9 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       const { projectId, projectPath: path, projectName } = projectOf(chat.state.get(), inputs())
       if (!path) return Promise.resolve()
       const source = messages.find(({ id }) => id === messageId) as Partial<VideoMessage> | undefined
+      // Another one may have to end first.
+      chat.patch({ renderingMsgId: messageId }, chatId)
       const render = async () => {
-        chat.patch({ renderingMsgId: messageId }, chatId)
         const localProject: Project = { path, id: projectId ?? undefined, name: projectName }
         const card: VideoMessage = {
           id: newMessageId(),
