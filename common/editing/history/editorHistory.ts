@@ -24,8 +24,8 @@ export interface EditOptions {
    * since, which then has it, too. For what no edit can be in the way of.
    */
   begunAt?: number
-  /** Called when the user takes such a step back: whatever would add to it ends. */
-  onTakenBack?: () => void
+  /** Called when the user takes such a step back, and when they do it again. */
+  onUndone?: (isUndone: boolean) => void
   /** Belongs to a merging step, but would be wrong on the way: done once, when the step ends. */
   settle?: readonly EditorAction[]
 }

@@ -143,7 +143,7 @@ test('a voice that was made is shown at once, also by work that began earlier', 
 test('files of one import are one step from its beginning on; who takes it back ends it', () => {
   const history = open()
   history.dispatch({ type: 'SET_PROJECT_NAME', payload: 'Hochzeit' })
-  const step = { partOf: 'import 1', begunAt: Date.now(), onTakenBack: vi.fn() }
+  const step = { partOf: 'import 1', begunAt: Date.now(), onUndone: vi.fn() }
   const photo = (id: string) =>
     history.apply([{ type: 'ADD_MEDIA', payload: { id, name: id, type: 'image' } }], step)
   const now = () => [
@@ -164,10 +164,10 @@ test('files of one import are one step from its beginning on; who takes it back 
   history.undo()
   photo('3')
   expect(now()).toEqual([3, '123'])
-  expect(step.onTakenBack).not.toHaveBeenCalled()
+  expect(step.onUndone).not.toHaveBeenCalled()
   history.undo()
   expect([now(), history.getState().projectName]).toEqual([[3, ''], 'Hochzeit'])
-  expect(step.onTakenBack).toHaveBeenCalledOnce()
+  expect(step.onUndone).toHaveBeenCalledOnce()
   history.redo()
   history.redo()
   expect(now()).toEqual([2, '123'])

@@ -13,7 +13,7 @@ import { settledAfter } from './settledAfter'
 const HISTORY_CAP = 500
 const HISTORY_MERGE_MS = 500
 
-interface OpenStep extends Pick<EditOptions, 'by' | 'partOf' | 'apart'> {
+interface OpenStep extends Pick<EditOptions, 'by' | 'partOf' | 'apart' | 'onUndone'> {
   before: EditorState
   label: string | undefined
   /** The latest change; it names the step. */
@@ -35,7 +35,7 @@ interface WaitingStep extends OpenStep {
 }
 
 /** A step, with the state that it began from: selection and In and Out points may have changed since the last one. */
-interface Step extends HistoryEntry, Pick<EditOptions, 'partOf' | 'onTakenBack'> {
+interface Step extends HistoryEntry, Pick<EditOptions, 'partOf' | 'onUndone'> {
   after: Past
   before: Past
 }
@@ -87,7 +87,7 @@ export function createEditorHistory(
   }
 
   function record(step: OpenStep) {
-    const { before, label, action, partOf, by = 'user', log, apart } = step
+    const { before, label, action, partOf, onUndone, by = 'user', log, apart } = step
     // Tried out and put back, it is as it was. What others have undone meanwhile stays a step.
     if (!step.isMet) state = withSameWork(before, state)
     if (isSameWork(before, state)) return
@@ -102,6 +102,7 @@ export function createEditorHistory(
       after: past.keep(state),
       before: first?.before ?? past.keep(before),
       partOf,
+      onUndone,
       actionType: action?.type ?? 'EDIT',
       actionLabel: label ?? historyActionLabel(action, state, before),
       timestamp: Date.now(),
@@ -208,7 +209,7 @@ export function createEditorHistory(
   }
 
   /** An edit of work that began some time ago: what was done since stays on top, and so does what the hand is doing. */
-  function runSince(begunAt: number, work: () => void, { label, by, partOf, onTakenBack }: EditOptions) {
+  function runSince(begunAt: number, work: () => void, { label, by, partOf, onUndone }: EditOptions) {
     const hand = waiting
     const step: OpenStep = { before: state, label, by, apart: true, action: undefined, log: [] }
     waiting = undefined
@@ -222,7 +223,7 @@ export function createEditorHistory(
     state = before
     if (isSameWork(before, made)) return
     const actionLabel = label ?? historyActionLabel(action, made, before)
-    const entry = { actionType: action?.type ?? 'EDIT', actionLabel, partOf, onTakenBack }
+    const entry = { actionType: action?.type ?? 'EDIT', actionLabel, partOf, onUndone }
     const at = stepSince(begunAt, entry)
     const earlier = entries
       .slice(0, at + 1)
@@ -232,14 +233,14 @@ export function createEditorHistory(
 
   function inOneStep(work: () => void, options: EditOptions = {}) {
     if (running) return work()
-    const { label, by = 'user', apart, merge, anew, partOf, begunAt, settle } = options
+    const { label, by = 'user', apart, merge, anew, partOf, onUndone, begunAt, settle } = options
     const isGesture = waiting && waiting.mergeKey === undefined
     try {
       if (begunAt !== undefined || (isGesture && (by !== 'user' || apart)))
         return runSince(begunAt ?? Date.now(), work, options)
       // What follows from the step before belongs to that.
       if (waiting && !isGesture && (merge === undefined || waiting.mergeKey !== merge)) closeWaiting()
-      const step: OpenStep = { before: state, label, action: undefined, partOf, by, apart, log: [] }
+      const step: OpenStep = { before: state, label, action: undefined, partOf, onUndone, by, apart, log: [] }
       if (!isGesture && merge === undefined) {
         run(step, work)
         return record(step)
@@ -295,13 +296,13 @@ export function createEditorHistory(
   }
 
   function go(by: -1 | 1) {
-    const { before, after, onTakenBack } = entries[by < 0 ? index : index + 1]!
+    const { before, after, onUndone } = entries[by < 0 ? index : index + 1]!
     const [stored, left] = by < 0 ? [before, after] : [after, before]
     latest = { type: by < 0 ? 'UNDO' : 'REDO' }
     index += by
     state = restoreState(past.stateOf(stored), state, past.stateOf(left))
     shown = undefined
-    if (by < 0) onTakenBack?.()
+    onUndone?.(by < 0)
   }
 
   /** The hand goes on with what it began, whatever keys are pressed meanwhile; Escape takes it back. */

@@ -23,6 +23,10 @@ export function pickUndoCard(messages: readonly ChatMessage[], cardId?: string |
   return (cardId ? open.find(({ id }) => id === cardId) : open.at(-1)) ?? null
 }
 
+/** The cards of turns as they are among others, with all that was said since. */
+export const withCardsOf = (messages: readonly ChatMessage[], others: readonly ChatMessage[]) =>
+  messages.map((message) => turnCardsOf(others).find(({ id }) => id === message.id) ?? message)
+
 /** After an undo that took later turns along, all of them count as undone. */
 export function markUndone(
   messages: readonly ChatMessage[],

@@ -1,4 +1,4 @@
-export { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard } from './cards'
+export { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard, withCardsOf } from './cards'
 export { assetsForgottenByAll } from './named'
 export { recoverOpenTurns, recoverWaitingTurns } from './openTurns'
 export { runWithTurnUndo } from './run'

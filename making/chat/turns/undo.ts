@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isSameWork } from '@/common/editing'
+import { type EditOptions, isSameWork } from '@/common/editing'
 import type { TimelineState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import type { EditorAgent } from '@/making/runs'
@@ -61,7 +61,7 @@ function questionFor(
   return `An dem, was dieser Schritt gemacht hat, wurde seitdem weitergearbeitet. Mit ihm ginge das zurück, auch was du selbst geändert hast${names && `: ${names}`}. Alles andere bleibt. ${ASKS}`
 }
 
-interface UndoRequest {
+interface UndoRequest extends Pick<EditOptions, 'onUndone'> {
   card: TurnChangesCard
   messages?: readonly ChatMessage[]
   agent?: EditorAgent | null
@@ -72,7 +72,7 @@ interface UndoRequest {
 
 /** Takes a turn back: alone when nothing later depends on it, else together with all that came after. */
 export async function undoTurnCard(request: UndoRequest): Promise<UndoOutcome> {
-  const { card, messages = [], agent = null, api = desktop(), isAgreed = false } = request
+  const { card, messages = [], agent = null, api = desktop(), isAgreed = false, onUndone } = request
   const { projectPath, version } = card.snapshot
   const cards = turnCardsOf(messages)
   const later = cards.slice(cards.findIndex(({ id }) => id === card.id) + 1)
@@ -108,6 +108,7 @@ export async function undoTurnCard(request: UndoRequest): Promise<UndoOutcome> {
       editor.apply([{ type: 'RESTORE_FULL_STATE', payload: editorStateOf(timeline, editor.state()) }], {
         by: 'assistant',
         label: 'KI-Schritt zurückgenommen',
+        onUndone,
       })
       void editor.save()
       return alone

@@ -344,6 +344,28 @@ test('a step is taken back after its project has moved into another folder', asy
   expect(chat.state.get().messages[0]).toMatchObject({ undone: true })
 })
 
+test('a card says what the film has, also when the editor takes its undo back and does it again', async () => {
+  const disk = projectInMemory(path, start())
+  vi.stubGlobal('desktopApi', disk.api)
+  disk.versions.set('before', disk.file())
+  const film = project([track('v', [clip('a', 0, 4)]), track('w', [clip('b', 0, 1)])])
+  const { history, open: agent } = openEditor(path, film, async () => {
+    disk.write(history.getState())
+    return true
+  })
+  const pinnedChatId = projectChatId(newProject())!
+  const snapshot = { projectPath: path, version: 'before' }
+  upsertChatMessages(pinnedChatId, [turnChangesCard({ id: 'card', lines: ['Clip'], snapshot })])
+  const { chat, sendPrompt } = open({ pinnedChatId, agent })
+  const seen = () => [chat.state.get().messages[0], history.getState().tracks[1]!.clips.length]
+  await sendPrompt('/undo')
+  expect(seen()).toMatchObject([{ undone: true }, 0])
+  history.undo()
+  expect(seen()).toMatchObject([{ undone: false }, 1])
+  history.redo()
+  expect(seen()).toMatchObject([{ undone: true }, 0])
+})
+
 test('two clicks accept a plan once, and its chat says so though another one shows by then', async () => {
   const disk = projectInMemory(path, start())
   vi.stubGlobal('desktopApi', disk.api)

@@ -302,7 +302,7 @@ async function importAll(
     label,
     partOf: generateId('import'),
     begunAt: Date.now(),
-    onTakenBack: () => takenBack.abort(),
+    onUndone: () => takenBack.abort(),
   }
   const started: Promise<MediaItem | null>[] = []
   const refuse = (name: string) => (error: unknown) => {
