@@ -5,7 +5,7 @@ import { LEFT_WIDTH } from '../layout/frameSizes'
 export const MediaDock = ({ width, children }: { width: number; children: ReactNode }) => (
   <section
     aria-label="Medien"
-    style={{ flex: `1 100 ${width}px`, minWidth: LEFT_WIDTH.min, maxWidth: LEFT_WIDTH.max }}
+    style={{ flex: `1 1 ${width}px`, minWidth: LEFT_WIDTH.min, maxWidth: LEFT_WIDTH.max }}
     className="flex min-h-0 flex-col overflow-hidden bg-surface-1"
   >
     <div className="min-h-0 flex-1 overflow-hidden">{children}</div>
