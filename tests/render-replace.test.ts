@@ -139,4 +139,7 @@ test('a rendered clip over others still lets them be seen around it', async () =
   })
   await expectSaved('c2').toMatchObject({ props: { isRendered: true, renderFormat: 'webm' } })
   expect(likeness(before, await picture('inset-rendered.png'))).toBeGreaterThan(0.96)
+  // The film's arrival is no step of its own: the second one takes back that the other clip was restored.
+  for (const _ of ['rendered', 'restored']) await pressKeys(page, 'Control+KeyZ')
+  await expectSaved().toMatchObject({ props: { isRendered: true } })
 })

@@ -351,8 +351,10 @@ async function importAll(
       })
       continue
     }
-    editor.apply(actions, step)
     const { path, isPassing } = accepted[index]!
+    // What was made for a clip is there already when that takes it, which is the step.
+    if (isPassing) editor.absorb((state) => actions.reduce(syncedReducer, state))
+    else editor.apply(actions, step)
     if (api && path && !isPassing) noteImported(item.id, path)
     if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
   }
