@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import { commonsPngFor, dataAddressOf } from '@/common/media'
 import type { FetchBytes } from '@/making/lookup'
 import { frameOf } from '@/making/world/frames'
-import { persistBlobToProjectPath } from '@/making/world/media'
+import { saveFile } from '@/making/world/media'
 import { canvasRasterize, shrink } from './draw'
 import { rasterPicture } from './raster'
 
@@ -72,8 +72,7 @@ export async function downloadPicture(projectPath: string, address: string, fetc
     },
   )
   const file = new Blob([bytes], { type })
-  const saved = await persistBlobToProjectPath(projectPath, file, 'image', 'web')
-  if (!saved?.id) throw new Error('Die Datei ließ sich nicht im Projekt speichern')
+  const saved = await saveFile(projectPath, file, 'image', 'web')
   const { width = null, height = null } = (await shrink(file, 1)) ?? {}
   return { ...saved, width, height, hash: await bytesHash(bytes) }
 }

@@ -28,19 +28,22 @@ export async function writeIntoProject(projectPath: string, blob: Blob, kind: Me
   return path
 }
 
-/** Keeps a medium that only the page has in the project. Null when that fails: the page's copy is still there. */
+/** Keeps a medium that only the page has in the project. */
+export async function saveFile(projectPath: string, file: Blob, kind: MediaKind, source = 'ai-generated') {
+  const path = await writeIntoProject(projectPath, file, kind, source.split('-')[0]!)
+  return registerFile(projectPath, path, kind, source)
+}
+
+/** The same where the page's copy will do, too: null when it fails. */
 export async function persistBlobToProjectPath(
   projectPath: string | null,
-  blob: Blob,
+  file: Blob,
   kind: MediaKind,
-  source = 'ai-generated',
+  source?: string,
 ) {
   if (!globalThis.desktopApi || !projectPath) return null
-  try {
-    const path = await writeIntoProject(projectPath, blob, kind, source.split('-')[0]!)
-    return await registerFile(projectPath, path, kind, source)
-  } catch (error) {
+  return saveFile(projectPath, file, kind, source).catch((error) => {
     console.warn('[Media] Failed to persist blob to project, using blob URL fallback:', error)
     return null
-  }
+  })
 }

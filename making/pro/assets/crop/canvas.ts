@@ -1,5 +1,5 @@
 import type { Box } from '@/common/plan'
-import { persistBlobToProjectPath } from '@/making/world/media'
+import { saveFile } from '@/making/world/media'
 
 const QUALITY = 0.92
 const BLUR_PX = 24
@@ -33,13 +33,6 @@ export function drawBackdrop(context: OffscreenCanvasRenderingContext2D, picture
   context.filter = BACKDROP
   context.drawImage(picture, part.x, part.y, part.w, part.h, x, y, w, h)
   context.filter = 'none'
-}
-
-/** Keeps a file that only the page has in the project. */
-export async function saveFile(projectPath: string, file: Blob, kind: 'image' | 'video') {
-  const saved = await persistBlobToProjectPath(projectPath, file, kind)
-  if (!saved?.id) throw new Error('Die Datei ließ sich nicht im Projekt speichern')
-  return saved
 }
 
 export const saveCanvas = async (projectPath: string, canvas: OffscreenCanvas) =>

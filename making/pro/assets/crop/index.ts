@@ -2,7 +2,6 @@ import type { OutsideDeps } from '../types'
 import { cropClip } from './clip'
 import { cropPicture } from './picture'
 
-export { saveFile } from './canvas'
 export { faceBoxes } from './faces'
 export { talkStill } from './picture'
 
