@@ -52,6 +52,14 @@ test('season folders come by asking, projects go into them, and what else was as
   await page.waitForSelector(`${form} button[aria-label="Projektordner"] ::-p-text(Staffel 2)`)
   await click(page, `${form} button[aria-label="Projektordner"]`)
   await click(page, '[role=menuitemradio][data-label="Staffel 3"]')
+  // What is wrong with a name goes with that.
+  await click(page, `${form} button[aria-label="Projektordner"]`)
+  await click(page, '[role=menuitemradio][data-label="+ Neuer Ordner…"]')
+  await page.keyboard.type('Staffel 1')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('text/mit diesem Namen existiert bereits')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('text/mit diesem Namen existiert bereits', { hidden: true })
   await click(page, `${form} button[title="Einstellungen einklappen"]`)
   await page.waitForSelector(`${form} button[aria-expanded=false] ::-p-text(Staffel 3)`)
 

@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { asFolderName } from '@/common/names'
 import { Button, TextInput, useTask } from '@/ui/shell/kit'
+import { projectFolders } from './folders'
 
 interface InlineNameFormProps {
   initial?: string
@@ -13,6 +14,8 @@ export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }
   const [text, setText] = useState(initial)
   const name = asFolderName(text)
   const { busy, run } = useTask()
+  // What was wrong with a name goes with it.
+  useEffect(() => projectFolders.forgetError, [])
   return (
     <form
       className="flex min-w-0 items-center gap-1.5"

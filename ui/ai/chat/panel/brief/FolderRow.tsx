@@ -29,7 +29,7 @@ function useCurrentFolder({ brief, onChange }: RowProps, folders: ListedProjectF
 /** The series or style that the film belongs to. */
 export function FolderRow(props: RowProps) {
   const { brief, onChange, disabled } = props
-  const { available, folders, loaded, error, create, forgetError } = useProjectFolders()
+  const { available, folders, loaded, error, create } = useProjectFolders()
   const [isNaming, setNaming] = useState(false)
   useCurrentFolder(props, folders, loaded)
   if (!available) return null
@@ -67,7 +67,6 @@ export function FolderRow(props: RowProps) {
               { value: NEW, label: '+ Neuer Ordner…' },
             ]}
             onChange={({ value }) => {
-              forgetError()
               const folder = folders.find(({ id }) => id === value)
               if (value === NEW) setNaming(true)
               else onChange(folder ? chosen(folder) : { projectFolder: null })
