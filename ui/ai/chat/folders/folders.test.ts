@@ -1,6 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { OpenProject } from '@/common/editing'
 import { DEFAULT_AUTO_BRIEF, orderFor } from '@/making/auto'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import { currentProject } from '@/making/world/projects'
 import { takeFolderWork } from '.'
 import { allNamed, findNamed } from './names'
 import { organizeProjectFolders } from './organise'
@@ -64,11 +66,14 @@ function desktop() {
 
 test('folders are made beside those that are there, and only what was named goes into them', async () => {
   const { moved } = desktop()
+  currentProject.set({ path: '/p/Folge 10' } as OpenProject)
+  onTestFinished(() => currentProject.set(null))
   const plan = {
     create: ['Staffel 1'],
     move: [
       { project: 'Folge 1', folder: 'Staffel 1 (2)' },
       { project: 'Folge 3', folder: 'Staffel 1' },
+      { project: 'Folge 10', folder: 'Staffel 1' },
     ],
     use_folder: 'Staffel 1',
     rest: ' Mach ein Video ',
@@ -83,7 +88,10 @@ test('folders are made beside those that are there, and only what was named goes
     moved: ['Folge 1 → Staffel 1 (2)'],
     useFolder: { id: 'a' },
     rest: 'Mach ein Video',
-    errors: ['Verschieben „Folge 3“ → „Staffel 1“: nicht gefunden'],
+    errors: [
+      'Verschieben „Folge 3“ → „Staffel 1“: nicht gefunden',
+      '„Folge 10“: Das Projekt ist gerade offen. Verschiebe es auf der Startseite.',
+    ],
   })
   expect(moved).toEqual([['/p/Folge 1', '/p/Staffel 1 (2)']])
 })

@@ -1,6 +1,7 @@
 import { recordsIn, textIn } from '@/common/basics'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { editorOf } from '@/making/world/projects'
 import { loadProjects, projectFolders } from '@/ui/projects'
 import { allNamed, findNamed } from './names'
 import { askFolderPlan, folderPlanEntries, MOST_FOLDERS } from './plan'
@@ -9,6 +10,8 @@ import { askFolderPlan, folderPlanEntries, MOST_FOLDERS } from './plan'
 export const FOLDER_REQUEST_PATTERN = /(?<![\p{L}\p{N}])(?:folders?(?![\p{L}\p{N}])|ordner|projekt-?ordner)/iu
 
 const MOST_TRIES = 50
+/** Its editor could save nothing any more. */
+const IS_OPEN = 'Das Projekt ist gerade offen. Verschiebe es auf der Startseite.'
 
 async function createFolderWithFreeName(name: string, kind: 'series' | 'style') {
   for (let number = 1; ; number++) {
@@ -48,7 +51,9 @@ export async function organizeProjectFolders(text: string, onCreate: () => void,
       errors.push(`Verschieben „${project || '?'}“ → „${folder || '?'}“: nicht gefunden`)
     else
       for (const { name, path } of meant) {
-        const answer = await projectFolders.moveProject(path, target.path)
+        const answer = editorOf(path)
+          ? { success: false, error: IS_OPEN }
+          : await projectFolders.moveProject(path, target.path)
         if (answer.success) moved.push(`${name} → ${target.name}`)
         else errors.push(`„${name}“: ${inWords(answer.error) || 'nicht verschoben'}`)
       }
