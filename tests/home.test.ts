@@ -200,10 +200,17 @@ test('projects move into folders, and deleted folders come back from the trash',
   const { page } = app
   await app.signIn()
   await createProjects(page, ['Folge 1', 'Folge 2'])
-  await click(page, button('create_new_folderNeuer Ordner'))
-  await page.type('[aria-label="Name des Ordners"]', 'Serie: A/B')
-  await page.keyboard.press('Enter')
+  const nameFolder = async () => {
+    await click(page, button('create_new_folderNeuer Ordner'))
+    await page.type('[aria-label="Name des Ordners"]', 'Serie: A/B')
+    await page.keyboard.press('Enter')
+  }
+  await nameFolder()
   await page.waitForSelector('[title="Serie- A-B öffnen"]')
+  await nameFolder()
+  await page.waitForSelector('main [role=alert]')
+  await click(page, button('Abbrechen'))
+  await page.waitForSelector('main [role=alert]', { hidden: true })
   const moveBoth = async () => {
     await page.evaluate(() => document.body.focus())
     await pressKeys(page, 'Control+a')
