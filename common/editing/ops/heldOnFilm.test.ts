@@ -129,3 +129,16 @@ test('what lies on a shaky film stays there when that is steadied', () => {
     expect(placesOnFilm(heldOnFilm(before, steadied))).toEqual(near(placesOnFilm(before)))
   }
 })
+
+test.each([
+  ['is pinned', pinned],
+  ['is led', led],
+])('a composition that %s onto a film is held on that, not on its own pictures', (_, { keyframes }) => {
+  const scene = { ...pinned, type: 'precomp', compositionId: 'c', keyframes: {} } as TimelineClip
+  const clips = [{ id: 'inner', type: 'video', mediaId: 'm', start: 0, duration: 5 }]
+  const compositions = [{ id: 'c', tracks: [{ id: 'i', type: 'video', clips }] }]
+  const film = (above: TimelineClip) =>
+    ({ ...state(wide, {}, above), compositions }) as unknown as EditorState
+  const after = film({ ...scene, keyframes })
+  expect(heldOnFilm(film(scene), after).tracks).toBe(after.tracks)
+})

@@ -30,8 +30,9 @@ export interface SeenClip extends TimelineClip {
 /** Whether a clip has its place from a film below it; one that others lead has it from them. */
 export const isHeldOnFilm = (clip: TimelineClip) => !parentIdOf(clip) && (isPinned(clip) || isLed(clip))
 
+/** Neither itself nor the pictures within it, which have its id before their own. */
 export const isOver = (clip: TimelineClip) => (other: TimelineClip) =>
-  other.id !== clip.id && other.start < clipEnd(clip) && clip.start < clipEnd(other)
+  !`${other.id}/`.startsWith(`${clip.id}/`) && other.start < clipEnd(clip) && clip.start < clipEnd(other)
 
 /** Clips in time order, of which none lies in another. */
 type Row = readonly TimelineClip[]
