@@ -17,11 +17,11 @@ function shortened(name: string): string {
   return `${name.slice(0, LONGEST_NAME - 3 - end.length)}...${end}`
 }
 
-/** The page's own address of a result, which may still lie at its service. */
-async function inThisPage(address: string): Promise<string> {
-  if (!/^https?:/.test(address)) return address
+/** What a result is, which may still lie at its service. */
+async function contentOf(address: string): Promise<Blob> {
+  if (!/^https?:/.test(address)) return (await fetch(address)).blob()
   const loaded = await loadMedia(address)
-  if (loaded.ok) return URL.createObjectURL(loaded.blob)
+  if (loaded.ok) return loaded.blob
   throw new ServiceError('Der Dienst', `Das Ergebnis konnte nicht geladen werden (${loaded.status}).`)
 }
 
@@ -39,15 +39,13 @@ async function bring(projectPath: string, result: string, kind: MediaKind, signa
       console.warn('[AI] the film did not get into the project by itself:', error)
     }))
   if (film) return { kept: film, address: film.url }
-  const address = await inThisPage(result).catch((error) => {
+  const file = await contentOf(result).catch((error) => {
     throw problem ?? error
   })
   signal?.throwIfAborted()
-  const blob = await (await fetch(address)).blob()
-  const kept = await persistBlobToProjectPath(projectPath, blob, kind)
-  if (kept || address !== result || !result.startsWith('blob:')) return { kept, address }
-  // Whoever made it releases the address.
-  return { kept, address: URL.createObjectURL(blob) }
+  const kept = await persistBlobToProjectPath(projectPath, file, kind)
+  // Whoever made a result releases its address.
+  return { kept, address: /^(https?|blob):/.test(result) ? URL.createObjectURL(file) : result }
 }
 
 async function factsOf(address: string, url: string, kind: MediaKind) {
@@ -83,7 +81,7 @@ export async function addAIResultToMediaLibrary(
       `„${shortened(name)}“ liegt nur im Speicher und ist nach dem Schließen weg: Es ließ sich nicht im Projekt speichern. Ist auf dem Datenträger noch Platz?`,
     )
   const facts = await factsOf(address, url, kind)
-  if (kept && address !== result && address.startsWith('blob:')) URL.revokeObjectURL(address)
+  if (kept && address.startsWith('blob:')) URL.revokeObjectURL(address)
   if (signal?.aborted) {
     // Whoever stops at the last moment finds nothing half-made either.
     if (kept) await globalThis.desktopApi?.assetAPI.remove(project.path, id, true).catch(() => {})
