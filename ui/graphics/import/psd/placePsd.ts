@@ -17,20 +17,9 @@ const dataUrlOf = (blob: Blob) =>
 async function keep({ picture, name, width, height }: PsdLayer, folder: string | null) {
   const kept = await persistBlobToProjectPath(folder, picture, 'image', 'psd-layer')
   if (!kept) return { dataUrl: await dataUrlOf(picture) }
-  const { id, url, path } = kept
-  const size = picture.size
-  const item: MediaItem = {
-    id,
-    assetUUID: id,
-    name,
-    type: 'image',
-    url,
-    path,
-    thumbnail: url,
-    width,
-    height,
-    size,
-  }
+  const { id, url } = kept
+  const facts = { name, width, height, size: picture.size, thumbnail: url }
+  const item: MediaItem = { ...kept, ...facts, assetUUID: id, type: 'image' }
   return { dataUrl: url, mediaId: id, item }
 }
 
