@@ -142,3 +142,10 @@ test.each([
   const after = film({ ...scene, keyframes })
   expect(heldOnFilm(film(scene), after).tracks).toBe(after.tracks)
 })
+
+test('a title that follows something stays with it when the picture between them is pinned elsewhere', () => {
+  const before = state(wide, {}, led)
+  const sign = { ...before.tracks[1]!.clips[0]!, keyframes: pins, props: { rotation: 0 } }
+  const after = { ...before, tracks: before.tracks.with(1, { ...before.tracks[1]!, clips: [sign] }) }
+  expect(heldOnFilm(before, after).tracks).toBe(after.tracks)
+})

@@ -70,11 +70,9 @@ function isLaidAnew(old: TimelineClip, now: TimelineClip, { media, frame }: Film
   const medium = media.get(now.mediaId ?? '')
   const isTurned = old.props?.rotation !== now.props?.rotation && seenFit(old, medium, frame) !== null
   const isMoved = [...PLACE, 'scale'].some((name) => old.props?.[name] !== now.props?.[name])
-  return (
-    isFittedAnew(old, now) ||
-    ((isTurned || (isMoved && seenPlace(now, medium, frame, 'contain') !== null)) &&
-      seenFit(now, medium, frame) !== null)
-  )
+  const isRefitted = isTurned || (isMoved && seenPlace(now, medium, frame, 'contain') !== null)
+  // One that is pinned to a surface has left its frame.
+  return !isPinned(now) && (isFittedAnew(old, now) || (isRefitted && seenFit(now, medium, frame) !== null))
 }
 
 /** A picture below a clip that is held on it, and what an edit has made of that. */
