@@ -50,14 +50,5 @@ export const LEGACY_DEFAULT_SHORTCUTS: Readonly<Record<string, string>> = {
 }
 
 /** Keys whose events travel on to the page after their command ran. */
-export const TEXT_FIELD_KEYS: readonly string[] = [
-  'ArrowLeft',
-  'ArrowRight',
-  'ArrowUp',
-  'ArrowDown',
-  'Delete',
-  'Backspace',
-  'Ctrl+C',
-  'Ctrl+V',
-  'Ctrl+A',
-]
+export const TEXT_FIELD_KEYS: readonly string[] =
+  'ArrowLeft ArrowRight ArrowUp ArrowDown Delete Backspace Ctrl+C Ctrl+V Ctrl+A'.split(' ')

@@ -17,12 +17,7 @@ export function MoveToFolderDialog({ projects, folders, onMove, onClose }: MoveT
   const { busy, error, run } = useTask()
   const choices = [
     { path: null, name: 'Kein Ordner (Startseite)', kind: '', icon: 'home' },
-    ...folders.map((folder) => ({
-      path: folder.path,
-      name: folder.name,
-      kind: kindLabel(folder),
-      icon: 'folder',
-    })),
+    ...folders.map((folder) => ({ ...folder, kind: kindLabel(folder), icon: 'folder' })),
   ]
   const move = () =>
     run(async () => {
