@@ -149,3 +149,18 @@ test('a title that follows something stays with it when the picture between them
   const after = { ...before, tracks: before.tracks.with(1, { ...before.tracks[1]!, clips: [sign] }) }
   expect(heldOnFilm(before, after).tracks).toBe(after.tracks)
 })
+
+test.each([{ blendMode: 'screen' }, { props: { opacity: 20 } }])(
+  'a name that follows somebody stays with them when the grain over the film, as %j, is laid anew',
+  (look) => {
+    const film = state(wide, {}, led)
+    const grain = { ...film.tracks[1]!.clips[0]!, id: 'grain', ...look }
+    const under = (clip: TimelineClip) => ({
+      ...film,
+      tracks: film.tracks.toSpliced(1, 0, { ...film.tracks[1]!, id: 'g', clips: [clip] }),
+    })
+    const laid = { ...grain, props: { ...grain.props, fitMode: 'cover', rotation: 90 } }
+    const [name] = heldOnFilm(under(grain), under(laid)).tracks[0]!.clips
+    expect(name!.keyframes).toEqual(way)
+  },
+)

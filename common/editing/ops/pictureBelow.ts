@@ -1,4 +1,4 @@
-import { countPassing, getOrMake } from '@/common/basics'
+import { countPassing, getOrMake, numberOr } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { getEffectDefinition } from '@/common/effects'
 import type { Size } from '@/common/geometry'
@@ -73,10 +73,15 @@ export const leadsTitle = ({ id }: TimelineClip, { tracks }: Film) => sorted(tra
 export const titlesWith = (clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>) =>
   sorted(tracks).titles.flatMap((row) => sharedIn(row, clip))
 
-/** The pictures that are seen below a clip, from above. */
+/** Grain, light and the like lie over what people mean. */
+export const isVeil = ({ blendMode, props }: TimelineClip): boolean =>
+  (blendMode ?? 'normal') !== 'normal' || numberOr(props?.opacity, 100) < 50
+
+/** The pictures that are seen below a clip, from above; those that are looked through come last. */
 export function picturesBelow(clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>): TimelineClip[] {
   const { pictures, trackOf } = sorted(tracks)
-  return pictures.slice((trackOf.get(clip.id) ?? -1) + 1).flatMap((row) => sharedIn(row, clip))
+  const below = pictures.slice((trackOf.get(clip.id) ?? -1) + 1).flatMap((row) => sharedIn(row, clip))
+  return below.toSorted((one, other) => Number(isVeil(one)) - Number(isVeil(other)))
 }
 
 export function picturesAbove(clip: TimelineClip, { tracks }: Film): TimelineClip[] {

@@ -1,18 +1,13 @@
-import { placementOf } from '@/common/layout'
+import { isVeil } from '@/common/editing'
 import { filePathOf } from '@/common/media'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { blendModeOf } from '@/ui/render/blend-modes'
 import { globalToast } from '@/ui/shell/toast'
 import { matteOf } from '../../panel/cutters'
 import { placeInPicture, type SceneAt } from './sourcePlace'
 
 export const pathOf = ({ mediaItem, path, url }: ActiveClip) =>
   mediaItem?.path || path || filePathOf(mediaItem?.url || url || '')
-
-/** Grain, light and the like lie over what people point at. */
-const isVeil = (clip: ActiveClip) =>
-  blendModeOf(clip.blendMode) !== 'normal' || placementOf(clip).opacity < 50
 
 /** The uppermost film that has a picture at a point; the clip's own, or one that is looked through, only when there is no other. */
 export function sourceAt(
