@@ -112,6 +112,12 @@ test('who reads what was said before stays there while a run works, until they w
   await page.$eval('[role=log]', (list) => list.scrollBy(0, -300))
   await see('Szene 80')
   expect(await untilEnd()).toBeGreaterThan(300)
+  // Also the earliest of them.
+  const earliest = () => page.$eval('[data-message=model]', (message) => message.textContent)
+  await page.$eval('[role=log]', (list) => list.scrollTo({ top: 0 }))
+  const read = await earliest()
+  await see('Szene 90')
+  expect(await earliest()).toBe(read)
   await click(page, button('Frühere Nachrichten zeigen'))
   await see('Mach einen Titel Eins')
   await say(app, 'Stopp')

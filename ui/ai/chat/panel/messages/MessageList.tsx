@@ -99,7 +99,7 @@ function useNewestInSight(messages: readonly ChatMessage[], text: string) {
       listen(element, { load: stay, loadedmetadata: stay }, true),
     )
   }, [])
-  return list
+  return { list, seen }
 }
 
 interface ChatMessageListProps {
@@ -115,10 +115,12 @@ interface ChatMessageListProps {
 export function ChatMessageList(props: ChatMessageListProps) {
   const { isBusy, isThinking, preparedRequest, actions } = props
   const messages = useMemo(() => backfillSaveRefs(props.messages), [props.messages])
-  // What somebody has asked for stays when others come.
+  // What somebody has asked for or reads stays when others come.
   const [asked, setAsked] = useState<number | null>(null)
-  const first = asked ?? Math.max(0, messages.length - SHOWN_AT_FIRST)
-  const list = useNewestInSight(messages, `${isThinking}${preparedRequest}`)
+  const { list, seen } = useNewestInSight(messages, `${isThinking}${preparedRequest}`)
+  const newestFrom = useRef(0)
+  if (!seen.current.isReading) newestFrom.current = Math.max(0, messages.length - SHOWN_AT_FIRST)
+  const first = asked ?? newestFrom.current
   // Only the newest run can be tried again.
   const newest = messages.findLast(({ role }) => role === 'run_summary')
   const canRetry = (message: ChatMessage) =>
