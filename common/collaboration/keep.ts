@@ -1,19 +1,23 @@
+import { pick } from '@/common/basics'
 import {
   type Composition,
   clipEnd,
   clipsById,
   createEditorState,
+  dropFields,
   inTimeOrder,
   isMainTrack,
   isOfClip,
   isPieceOf,
+  isSameTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { type Change, changeBetween, changed, type SharedContent } from './changes'
 import { clipChanges, clipsInWork, idsOf, linksWithin } from './clips'
 import { withEdit } from './content'
-import { inPlace, withClipsApart, withEachClip } from './room'
+import { withMovedTimes } from './past'
+import { inPlace, PLAYED, withClipsApart, withEachClip } from './room'
 import { byId, ROUNDING, timesIn } from './times'
 import { wordsBesideFilm, wordsOf } from './words'
 
@@ -26,17 +30,26 @@ function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly Time
     const [at, there] = [row.indexOf(clip), byId(all)]
     const before = row.slice(0, at).findLast(isThere)
     const next = row.slice(at).find(isThere)
-    const start = pieces.length
-      ? Math.min(...pieces.map((piece) => piece.start))
-      : before
-        ? clipEnd(there.get(before.id)!) + clip.start - clipEnd(before)
-        : Math.max(0, clip.start + (next ? there.get(next.id)!.start - next.start : 0))
+    const end = before ? clipEnd(there.get(before.id)!) : 0
+    const beside = next ?? before
+    const by = beside ? there.get(beside.id)!.start - beside.start : 0
+    // Others may have left its place empty.
+    const isFree = by === 0 && end <= clip.start + ROUNDING
+    const behind = before && !isFree ? end + clip.start - clipEnd(before) : Math.max(0, clip.start + by)
+    const start = pieces.length ? Math.min(...pieces.map((piece) => piece.start)) : behind
     const first = pieces[0] ?? all.find((other) => other.start >= start - 1e-6)
     const place = first ? all.indexOf(first) : all.length
     const whole = { ...clip, start }
     return all.toSpliced(place, 0, whole).filter((other) => !pieces.includes(other))
   }, inTimeOrder(track.clips) as TimelineClip[])
   return { ...track, clips }
+}
+
+/** What others have made of its length, pace and pictures is taken back where the own edit says something of these. */
+function asPlayed(clip: TimelineClip, old?: TimelineClip, own?: Change): TimelineClip {
+  if (!old || !PLAYED.some((field) => field !== 'start' && own?.inside?.[field])) return clip
+  const start = isSameTime(clipEnd(clip), clipEnd(old)) ? old.start : clip.start
+  return { ...dropFields(withMovedTimes(clip, old)(clip), PLAYED), ...pick(old, PLAYED), start }
 }
 
 /** With the tracks, empty, that others have deleted while the own edit did something to clips there. */
@@ -133,19 +146,18 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     ...linksWithin(linkedPairs, whole),
     ...(before.linkedPairs ?? []).filter((pair) => lost.has(pair.videoClipId) || lost.has(pair.audioClipId)),
   ]
-  const isTorn = ({ tracks }: Composition) => tracks.find(isMainTrack)?.clips.some(({ id }) => lost.has(id))
-  const apart = withClipsApart(whole, pairs, [before])
-  const restored = {
-    ...common,
-    linkedPairs: pairs,
-    compositions: whole.map((composition, i) => (isTorn(composition) ? apart[i]! : composition)),
-  }
+  const known = clipsById((before.compositions ?? []).flatMap(({ tracks }) => tracks))
+  const played = whole.map((composition) =>
+    withEachClip(composition, (clip) => asPlayed(clip, known.get(clip.id), edits.get(clip.id))),
+  )
+  const laid = withClipsApart(played, pairs, [{ compositions: whole }])
+  const restored = { ...common, linkedPairs: pairs, compositions: laid }
   const own = withEdit(before, edit)
   const made = withEdit(restored, inPlace(edit, before, restored))
   const along = newOnesAlong(made.compositions ?? [], before, own)
-  const film = withClipsApart(along, pairs, [common, own])
+  const film = withClipsApart(along, pairs, [common, own, restored])
   const withWords = wordsBesideFilm(made, common, film, (id) => !inWork.includes(id))
-  const known = idsOf(shared)
-  const deleted = [...lost].filter((id) => ![...known].some((other) => isPieceOf(other, id)))
-  return changeBetween(common, { ...made, compositions: withLayersBack(withWords, own, known, deleted) })
+  const left = idsOf(shared)
+  const deleted = [...lost].filter((id) => ![...left].some((other) => isPieceOf(other, id)))
+  return changeBetween(common, { ...made, compositions: withLayersBack(withWords, own, left, deleted) })
 }

@@ -97,7 +97,7 @@ function lengthInPast(clip: TimelineClip, then: TimelineClip, was: TimelineClip,
 const paceOf = (clip: TimelineClip) => playedSourceLength(clip) / clip.duration || 1
 
 /** Whoever trims the beginning of a clip, or gives it another pace, moves all that has its time in it. */
-function withMovedTimes(was: TimelineClip, is: TimelineClip): (clip: TimelineClip) => TimelineClip {
+export function withMovedTimes(was: TimelineClip, is: TimelineClip): (clip: TimelineClip) => TimelineClip {
   const [times, now] = [keyedTimes(was), keyedTimes(is)]
   const by = paceOf(was) / paceOf(is)
   const timeOf = (time: number) => (now[0] ?? 0) + (time - (times[0] ?? 0)) * by

@@ -204,7 +204,7 @@ export function withSoundsAlong(
 }
 
 const SOURCE = ['inPoint', 'outPoint', 'sourceIn', 'sourceOut'] as const
-const PLAYED = ['start', 'duration', 'speed', 'timeRemap', ...SOURCE] as const
+export const PLAYED = ['start', 'duration', 'speed', 'timeRemap', ...SOURCE] as const
 
 /** A sound that one of two has parted from its picture plays the same as that, whatever the other has done to the picture. */
 export function withPartedSounds(before: readonly Composition[], now: readonly Composition[]) {

@@ -99,11 +99,12 @@ export function wordsBesideFilm(
     const tracks = mapKeeping(composition.tracks, (track) =>
       isMainTrack(track) ? track : mapList(track, 'clips', asTheirs),
     )
+    const laid = { ...composition, tracks }
+    const isStill = ({ id, start, duration }: TimelineClip) =>
+      isSameTime(then.get(id)?.start ?? Number.NaN, start) && isSameTime(then.get(id)!.duration, duration)
+    // Pictures that only leave gaps take nothing along.
+    if (tracks.find(isMainTrack)?.clips.every(isStill)) return laid
     const clips = placesAlong('hand', { ...state, tracks: was.tracks }, { ...state, tracks })
-    const placed = (clip: TimelineClip) => {
-      const place = clips.get(clip.id)
-      return place === null ? [] : (place ?? clip)
-    }
-    return withEachClip({ ...composition, tracks }, placed)
+    return withEachClip(laid, (clip) => clips.get(clip.id) ?? clip)
   })
 }

@@ -297,6 +297,12 @@ test.each<[string, EditorAction, string[], EditorAction?]>([
     { type: 'FREEZE_FRAME', payload: { clipId: 'r', freezeTime: 10, duration: 2 } },
     ['p 0–4, r_a 4–6, r_freeze 6–8, r_b 8–10, s 10–14', 'name of p 1–2, name of r 5–6, name of s 11–12'],
   ],
+  [
+    'taken out with all others',
+    { type: 'CLEAR_TRACK', payload: { trackId: 't1' } },
+    ['r 8–12', 'name of p 1–2, name of q 5–6, name of r 9–10, name of s 13–14'],
+    move('r', 60),
+  ],
 ])('who keeps the own edit while a picture is %s finds names at theirs', async (_, theirs, wanted, own) => {
   const ada = await join('ada')
   const ben = await join('ben')

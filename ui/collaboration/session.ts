@@ -392,10 +392,10 @@ export class CollaborationSession {
     }, versions)
   }
 
-  #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = []) {
+  #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = [], closing = versions) {
     if (!canHoldClips(this.service.getRole())) return
     const { linkedPairs } = this.#editor.getState()
-    const apart = (now: Composition[]) => withClipsApart(arrange(now), linkedPairs, versions)
+    const apart = (now: Composition[]) => withClipsApart(arrange(now), linkedPairs, closing)
     if (this.#arrange((now) => withSoundsAlong(apart(now), versions), versions)) this.#collect()
   }
 
@@ -435,7 +435,7 @@ export class CollaborationSession {
     for (const { change } of kept) for (const id of clipChanges(change).keys()) this.#shared.delete(id)
     for (const { operation } of kept) this.service.resend(operation)
     this.#show()
-    this.#arrangeFilm(undefined, versions)
+    this.#arrangeFilm(undefined, versions, [])
   }
 
   /** Whoever goes on working on a clip keeps it, also when somebody else selects it after a while. */
