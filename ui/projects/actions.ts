@@ -7,7 +7,7 @@ import { deleteProjects } from './deletion'
 import { type HomeProjectEntry, newEntry } from './entries'
 import { changeProjects, loadProjects, projectList } from './list'
 import { type RenameAnswer, renameProject } from './names/rename'
-import { unentomb, unmarkDuzProjectDeleted } from './tombstones'
+import { unentomb } from './tombstones'
 
 export const getById = (id: string): HomeProjectEntry | null =>
   projectList.get().projects.find((entry) => entry.id === id) ?? null
@@ -16,7 +16,6 @@ export const getById = (id: string): HomeProjectEntry | null =>
 export function create(record: Partial<HomeProjectEntry>): string {
   const entry = newEntry(record)
   unentomb(entry)
-  unmarkDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
   if (entry.path) for (const companion of projectCompanions()) companion.onCreated?.(entry)
   changeProjects((projects) => [entry, ...projects.filter(({ id }) => id !== entry.id)])
   return entry.id

@@ -4,7 +4,7 @@ import { projectCompanions } from './companions'
 import type { HomeProjectEntry } from './entries'
 import { planRemovals } from './plans'
 import { bringCompanionsBack, carryOutRemovals } from './removal'
-import { entomb, markDuzProjectDeleted, unentomb, unmarkDuzProjectDeleted } from './tombstones'
+import { entomb, unentomb } from './tombstones'
 
 type Deletable = Pick<HomeProjectEntry, 'id' | 'name' | 'path'> & Partial<HomeProjectEntry>
 
@@ -15,7 +15,6 @@ function bringBack(entry: Deletable): void {
   deleted.delete(entry)
   void bringCompanionsBack(entry)
   unentomb(entry)
-  unmarkDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
 }
 
 /** Whoever opens what they have just deleted wants it after all. */
@@ -29,10 +28,7 @@ export function deleteProjects(entries: readonly Deletable[], ids: readonly stri
   // First: whoever is killed from here on finds them in the trash.
   planRemovals(entries)
   entomb(entries, ids)
-  for (const entry of entries) {
-    deleted.add(entry)
-    markDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
-  }
+  for (const entry of entries) deleted.add(entry)
   const traces = entries.flatMap((entry) =>
     projectCompanions().map((companion) => companion.onDeleted?.(entry)),
   )

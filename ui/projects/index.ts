@@ -22,11 +22,5 @@ export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
 export { finishOpenDeletions, openDeletions, pastDeletions } from './openDeletions'
 export { isRemovalPending } from './plans'
-export {
-  isTombstoned,
-  markDuzProjectDeleted,
-  unentomb,
-  unmarkDuzProjectDeleted,
-  visibleEntries,
-} from './tombstones'
+export { isTombstoned, unentomb, visibleEntries } from './tombstones'
 export { useProjects } from './useProjects'

@@ -8,7 +8,7 @@ const DUZ_IDS = 'dravik_deleted_duz_project_ids_v1'
 const REMOVED = 'zq_removed_project_ids_v1'
 const LOOKED_AGAIN = 'zq_returns_looked_for_v1'
 
-type Marked = Pick<HomeProjectEntry, 'id' | 'name'>
+type Marked = Pick<HomeProjectEntry, 'id' | 'name'> & Partial<Pick<HomeProjectEntry, 'duzOrigin'>>
 
 /** Keeps deleted projects out of sight, also while their folders still stand. */
 export function entomb(entries: readonly Marked[], ids: readonly string[] = []): void {
@@ -17,12 +17,14 @@ export function entomb(entries: readonly Marked[], ids: readonly string[] = []):
     NAMES,
     entries.map(({ name }) => name),
   )
+  for (const { duzOrigin } of entries) markDuzProjectDeleted(duzOrigin?.duz_project_id)
 }
 
-export function unentomb({ id, name }: Marked): void {
+export function unentomb({ id, name, duzOrigin }: Marked): void {
   dropRemovals([id])
   removeFromLocalList(IDS, [id])
   removeFromLocalList(NAMES, [name])
+  unmarkDuzProjectDeleted(duzOrigin?.duz_project_id)
 }
 
 /** A name hides only what has no life of its own on disk: a new project may take over a deleted one's name. */

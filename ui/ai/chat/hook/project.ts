@@ -1,5 +1,5 @@
 import { projectIdFromChatId } from '@/making/chat/storage'
-import type { ActiveChatMeta, AIChatInputs, AIChatState } from './types'
+import type { AIChatInputs, AIChatState } from './types'
 
 type Shown = Pick<AIChatState, 'chatId' | 'chatList' | 'isDraft'>
 
@@ -16,7 +16,7 @@ export function projectOf({ chatId, chatList }: Shown, { agent }: AIChatInputs) 
   }
 }
 
-export function activeChatMeta({ chatId, chatList, isDraft }: Shown): ActiveChatMeta {
+export function activeChatMeta({ chatId, chatList, isDraft }: Shown) {
   const entry = chatList.find(({ id }) => id === chatId)
   const ownId = projectIdFromChatId(chatId)
   return {

@@ -51,14 +51,6 @@ export interface AIChatInputs {
   unseen?: boolean
 }
 
-export interface ActiveChatMeta {
-  isProject: boolean
-  isDraft: boolean
-  projectId: string | null
-  projectName: string
-  label: string
-}
-
 /** What changes while one looks at a chat. */
 export interface AIChatState extends Room {
   readonly chatId: string
