@@ -11,8 +11,9 @@ interface ErrorBannerProps {
   className?: string
 }
 
-/** Whoever pressed a button far below has to see it. */
-const reveal = (banner: HTMLElement | null) => banner?.scrollIntoView({ block: 'nearest' })
+/** Whoever pressed a button of a long dialog has to see it; beside other work it moves nothing. */
+const reveal = (banner: HTMLElement | null) =>
+  void (banner?.closest('[role=dialog]') && banner.scrollIntoView({ block: 'nearest' }))
 
 /** Says why something failed; what is copied for a report is the failure as it came. */
 export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
