@@ -17,7 +17,6 @@ import { secondsToTicks, snapTicksToFrame, ticksToSeconds } from '@/common/time'
 import { inOwnTime, movesIn, opensFromMiddle } from '../moves/course'
 import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
 import { LAYER_MOVES, normalizeShapeAnimations, type ShapeAnimation } from '../shapes/animation'
-import { SIDES } from '../shapes/keyframes'
 import { moveNamed } from '../shapes/tables'
 import { graphicShapeKind, layerBoxAt, layerSizeAt, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
@@ -134,10 +133,11 @@ export function changeMoves(
   for (const [path, target] of targets)
     runner.attempt(`${label}: ${target[1].join(' and ')}`, () => {
       const layer = runner.layer(layerId)
-      const growing = movesOfLayer(comp, layer).map(({ property }) => property)
+      const size = targetOf(layer, 'width')
+      const growing = size ? coursesOf(storedAt(comp, layer, size)) : []
       // A side that doesn't move grows from its middle, where nobody says a place.
-      const boxes = (['x', 'y'] as const).map((edge) =>
-        properties.includes(edge) || growing.includes(SIDES[edge]) ? layer : before,
+      const boxes = (['x', 'y'] as const).map((edge, axis) =>
+        properties.includes(edge) || growing[axis]?.keys.length ? layer : before,
       )
       const valueFor = ([x = 0, y = 0]: readonly number[], t: number) => {
         if (target !== POSITION) return target[1].length > 1 ? [x, y] : x

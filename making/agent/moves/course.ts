@@ -1,13 +1,14 @@
-import { clamp, generateId, hundredths, isNumber, isRecord, mapValues } from '@/common/basics'
+import { clamp, generateId, hundredths, isNumber, isRecord } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { sharedKeyframeEngine } from '@/common/keyframes'
 import {
+  clipIs,
   clipPropertiesOf,
   clipProperty,
   type EasingName,
   isSameTime,
   type Keyframe,
-  type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
 
@@ -203,21 +204,23 @@ export function shiftedKeys(keys: readonly Key[], name: string, wanted: number, 
   return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))
 }
 
-/** The moves of a clip that was trimmed: it still comes in at its start and leaves at its end, all else is as it is there. */
-export const movesWithin = (old: TimelineClip, now: TimelineClip): KeyframeMap =>
-  mapValues(now.keyframes ?? {}, (list, name) => {
-    const keys = courseOf(old, name)
+/** Lets a title or photo that was trimmed come in at its start and leave at its end, as before; all else is as it is there. */
+export const keepingWays = (old: TimelineClip, now: TimelineClip): EditorAction[] =>
+  Object.keys(clipIs(old, 'endless') ? (old.keyframes ?? {}) : {}).flatMap((property) => {
+    const keys = courseOf(old, property)
     const half = old.duration / 2
     const comes = (keys[0]?.time ?? half) < JUMP_S
     const leaves = Math.abs((keys.at(-1)?.time ?? 0) - old.duration) < JUMP_S
-    const moved = keys.map((key, index) => {
+    const keyframes = keys.map((key, index) => {
       const isStart = comes && index < 2 && key.time <= half
       const isEnd = leaves && index > keys.length - 3 && key.time > half
       const by = isStart ? 0 : isEnd ? now.duration - old.duration : old.start - now.start
       return { ...key, time: key.time + by }
     })
-    const isInOrder = moved.every(({ time }, index) => index === 0 || time > moved[index - 1]!.time)
-    return isInOrder && isNumber(keys[0]?.value) ? moved : list
+    const isInOrder = keyframes.every(({ time }, index) => index === 0 || time > keyframes[index - 1]!.time)
+    return isInOrder && isNumber(keys[0]?.value)
+      ? [actionWith('SET_KEYFRAMES', { clipId: old.id, property, keyframes })]
+      : []
   })
 
 /** What has more was drawn by hand or follows something. */

@@ -39,7 +39,7 @@ export function numberAt(clip: TimelineClip, canvas: Size, property: MovePropert
 
 type Values = Partial<Record<MoveProperty, number>>
 
-export const SIDES = { x: 'width', y: 'height' } as const
+const SIDES = { x: 'width', y: 'height' } as const
 
 /** The upper left corner of a shape clip, which keeps its middle. */
 const cornerOf = (clip: TimelineClip, canvas: Size, edge: keyof typeof SIDES): Stored => ({

@@ -29,7 +29,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { movesWithin } from '../../moves/course'
+import { keepingWays } from '../../moves/course'
 import { areTogether, hiddenNotes } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
 import { named } from '../along'
@@ -184,16 +184,6 @@ function rippledTrim(clip: TimelineClip, ends: ReturnType<typeof endsMeant>): Ed
   ]
 }
 
-/** A title or photo has no pictures of its own at which its moves would stay. */
-function withMoves(state: EditorState, clip: TimelineClip, trims: EditorAction[]): EditorAction[] {
-  if (!clipIs(clip, 'endless')) return trims
-  const moves = movesWithin(clip, clipNamed(trims.reduce(editorReducer, state), clip.id).clip)
-  const keyed = Object.entries(moves).map(([property, keyframes]) =>
-    actionWith('SET_KEYFRAMES', { clipId: clip.id, property, keyframes }),
-  )
-  return [...trims, ...keyed]
-}
-
 const trimClip: AgentTool = {
   name: 'trim_clip',
   description:
@@ -224,17 +214,19 @@ const trimClip: AgentTool = {
         'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
       )
     // As long as before, it only shows other pictures of its source.
+    const trim = (trims: EditorAction[]) => {
+      const now = clipNamed(trims.reduce(editorReducer, state), clipId).clip
+      project.apply([...trims, ...keepingWays(clip, now)])
+    }
     if (leadsFilm(track) && !isAsLong) {
-      const trims = withMoves(state, clip, rippledTrim(clip, ends))
-      project.apply([...cutTakes(state, clip, track, clip.start), ...trims])
+      trim([...cutTakes(state, clip, track, clip.start), ...rippledTrim(clip, ends)])
       const note = 'the clips behind it on the main track follow, so it leaves no gap'
       return { clipId, start: clip.start, note }
     }
     const isOutKept = Math.abs(ends.newOutPoint - sourceRangeOf(clip).out) < SEAM_S
     const follows = isLed && isOutKept && newStart === clip.start
     const start = leadsFilm(track) ? clip.start : follows ? clipEnd(clip) - ends.newDuration : newStart
-    const trim = actionWith('TRIM_CLIP_FULL', { clipId, newStart: start, ...ends })
-    project.apply(withMoves(state, clip, [trim]))
+    trim([{ type: 'TRIM_CLIP_FULL', payload: { clipId, newStart: start, ...ends } }])
     return { clipId }
   },
 }

@@ -103,13 +103,6 @@ function keyTime({ doc, t }: GraphicContext, { compId, layerId, path, t: given }
   return isMoving ? clamp(t, layer.inPoint, layer.outPoint - frameToTicks(1, comp!.fps)) : null
 }
 
-/** What is hung on something that flies in belongs beside it as both are seen, not as that still waits outside. */
-function whileSeen(doc: GraphicDocument | null, { compId, layerId, parentId }: Call['params']): number {
-  const both = [layerId, parentId].flatMap((id) => layerIn(doc, compId, id) ?? [])
-  const start = Math.max(...both.map(({ inPoint }) => inPoint))
-  return (start + Math.min(...both.map(({ outPoint }) => outPoint))) / 2
-}
-
 /** Nobody outside knows the names of keys: they are meant by their property, and by a time where it is only one. */
 function withKeys(doc: GraphicDocument | null, { id, params }: Call): Call['params'] {
   const { path, t, ...others } = params
@@ -167,8 +160,10 @@ export const runGraphicCommand: AgentTool = {
     const readings = readingsOf(id, recordIn(given)).map(({ params: read, notes }) => {
       const named: Record<string, unknown> = { ...alike, ...(compId && { compId }), ...read }
       // What is told no time means what the user sees.
-      const usual = id === 'layer.parent.set' && named.parentId ? whileSeen(doc, named) : t
-      const view = graphicViewAt(compId, isNumber(named.t) ? named.t : usual)
+      // What is hung on something that flies in belongs beside it as that is seen.
+      const parent = id === 'layer.parent.set' && layerIn(doc, compId, named.parentId)
+      const seen = parent ? (parent.inPoint + parent.outPoint) / 2 : t
+      const view = graphicViewAt(compId, isNumber(named.t) ? named.t : seen)
       const verdictOn = (params: Call['params']) => canRunGraphicCommand(doc, { id, params }, view)
       const params = verdictOn(named) === true ? named : withKeys(doc, { id, params: named })
       return { params, view, notes, verdict: verdictOn(params) }
