@@ -41,6 +41,7 @@ async function keepOwn({ editor, session }: Person) {
   await wait(60)
   Socket.all[1]!.resume()
   await vi.waitFor(() => expect(editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  expect(editor.getState().conflictInfo).toMatchObject({ description: expect.stringMatching(/„.+“ bei /) })
   session.resolve('keep-local')
 }
 
