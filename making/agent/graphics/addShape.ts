@@ -14,6 +14,7 @@ import { ticksToSeconds } from '@/common/time'
 import type { ShapeGradient } from '../shapes/gradient'
 import { coversCanvas, hidesAll } from '../shapes/ground'
 import { type ShapeSpec, validateShapeSpec } from '../shapes/spec'
+import { choiceFrom } from '../tools/fields'
 import { shapeGeometryFromSpec } from './geometry'
 import { addExtras, type Request, setTiming, textOf } from './layerParts'
 import { layerBoxAt } from './place'
@@ -67,19 +68,14 @@ function applyGradient(runner: GraphicEditRunner, layerId: string, given: ShapeG
   runner.set(layerId, `${fill}/opacity`, 0, t)
 }
 
-const squeezed = (text: string) => text.toLowerCase().replace(/[\s_-]/g, '')
-
 function blendModeOf(request: Request, label: string, warnings: string[]) {
   const wanted = textOf(request, 'blendMode', 'blend', 'mode')
   if (!wanted) return 'normal'
-  const found = BLEND_MODES.find((mode) =>
-    [mode.id, mode.label].some((name) => squeezed(name) === squeezed(wanted)),
-  )
+  const ids = BLEND_MODES.map(({ id }) => id)
+  const found = choiceFrom(wanted, ids, Object.fromEntries(BLEND_MODES.map(({ id, label }) => [label, id])))
   if (!found)
-    warnings.push(
-      `${label}: blendMode "${wanted}" is not one of: ${BLEND_MODES.map(({ id }) => id).join(', ')} — drawn as normal.`,
-    )
-  return found?.id ?? 'normal'
+    warnings.push(`${label}: blendMode "${wanted}" is not one of: ${ids.join(', ')} — drawn as normal.`)
+  return found ?? 'normal'
 }
 
 function drawShape(

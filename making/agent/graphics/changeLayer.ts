@@ -1,4 +1,4 @@
-import { clamp, isNumber, isRecord } from '@/common/basics'
+import { clamp, filterValues, isNumber, isRecord, pick } from '@/common/basics'
 import {
   type GraphicLayer,
   layerValueAt,
@@ -7,7 +7,7 @@ import {
   shapeHandleTargets,
 } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
-import { restingAt, valuesOf } from '../shapes/keyframes'
+import { FIELDS, restingAt, valuesOf } from '../shapes/keyframes'
 import { type ShapeSpec, validateShapeSpec, withLineColor } from '../shapes/spec'
 import type { MoveProperty } from '../shapes/tables'
 import type { Request } from './layerParts'
@@ -110,11 +110,7 @@ export function updateGraphicLayer(
   const box = layerBoxAt(runner.comp, layer, t)
   const isLine = layer.source?.shape && graphicShapeKind(layer) === 'line'
   const patch = isLine ? withLineColor(wanted) : wanted
-  const given = Object.fromEntries(
-    ['x', 'y', 'w', 'h', 'opacity', 'rotation'].flatMap((name) =>
-      isNumber(patch[name]) ? [[name, patch[name]]] : [],
-    ),
-  ) as Partial<Record<'x' | 'y' | 'w' | 'h' | 'opacity' | 'rotation', number>>
+  const given: Partial<Record<(typeof FIELDS)[number], number>> = filterValues(pick(patch, FIELDS), isNumber)
   const spec = validateShapeSpec(
     {
       shapeType: isLine ? 'line' : 'rectangle',

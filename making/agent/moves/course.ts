@@ -1,4 +1,4 @@
-import { clamp, generateId, hundredths, isNumber, isRecord } from '@/common/basics'
+import { clamp, generateId, hundredths, isNumber, isRecord, mapValues } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { sharedKeyframeEngine } from '@/common/keyframes'
@@ -209,10 +209,9 @@ export const keepingWays = (old: TimelineClip, now: TimelineClip): EditorAction[
   Object.keys(clipIs(old, 'endless') ? (old.keyframes ?? {}) : {}).flatMap((property) => {
     const keys = courseOf(old, property)
     const half = old.duration / 2
-    const comes = (keys[0]?.time ?? half) < JUMP_S
     const leaves = Math.abs((keys.at(-1)?.time ?? 0) - old.duration) < JUMP_S
     const keyframes = keys.map((key, index) => {
-      const isStart = comes && index < 2 && key.time <= half
+      const isStart = index < 2 && keys[0]!.time < JUMP_S && key.time <= half
       const isEnd = leaves && index > keys.length - 3 && key.time > half
       const by = isStart ? 0 : isEnd ? now.duration - old.duration : old.start - now.start
       return { ...key, time: key.time + by }
@@ -305,9 +304,7 @@ export function percentsFrom<Values extends Record<string, number | undefined>>(
   values: Values,
   most: number,
 ): Values {
-  const given = Object.values(values).filter((value) => value !== undefined)
-  const largest = Math.max(...given)
-  if (given.length === 0 || largest <= 0 || largest > most / 100) return values
-  const scaled = Object.entries(values).map(([name, value]) => [name, value && value * 100])
-  return Object.fromEntries(scaled) as Values
+  const largest = Math.max(...Object.values(values).filter(isNumber))
+  if (largest <= 0 || largest > most / 100) return values
+  return mapValues(values, (value) => value && value * 100) as Values
 }

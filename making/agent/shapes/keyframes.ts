@@ -68,7 +68,8 @@ export const movesOfShape = (clip: TimelineClip, canvas: Size) =>
     return movesIn(property, isCorner ? coursesOf(cornerOf(clip, canvas, property))[0]!.keys : keys)
   })
 
-const FIELDS = ['x', 'y', 'w', 'h', 'opacity', 'rotation'] as const
+/** Of any layer, as its description names them. */
+export const FIELDS = ['x', 'y', 'w', 'h', 'opacity', 'rotation'] as const
 
 /** The fields of a description that are meant, in the words of moves. */
 export const valuesOf = (spec: ShapeSpec, isMeant: (field: (typeof FIELDS)[number]) => boolean) =>

@@ -1,4 +1,4 @@
-import { hundredths, isRecord } from '@/common/basics'
+import { hundredths, isRecord, mapValues } from '@/common/basics'
 import {
   dashesFromJson,
   findLeafProperty,
@@ -41,11 +41,7 @@ const SHAPE_ITEM_PARAMS: Readonly<Partial<Record<ShapeItemKind, readonly string[
 
 function formatItemParam(name: string, value: GraphicValue): unknown {
   if (name === 'stops')
-    return gradientStopsFromJson(value).map((stop) => ({
-      ...stop,
-      offset: hundredths(stop.offset),
-      opacity: hundredths(stop.opacity),
-    }))
+    return gradientStopsFromJson(value).map((stop) => mapValues(stop, (part) => roundedValue(part)))
   if (name === 'dashes') return dashesFromJson(value).map(hundredths)
   if (isRecord(value) && Array.isArray(value.vertices))
     return { vertices: value.vertices.length, closed: value.closed }
@@ -71,11 +67,8 @@ function transformOf(node: GraphicGroup, kind: ShapeItemKind | null, t: number) 
       leaf.keys.length > 0 ||
       !valuesEqual(propertyValueAt(leaf, t), GROUP_TRANSFORM[leaf.matchName]),
   )
-  const values = told.map((leaf) => [
-    leaf.matchName,
-    formatItemParam(leaf.matchName, propertyValueAt(leaf, t)),
-  ])
-  return values.length > 0 ? { transform: Object.fromEntries(values) } : {}
+  const names = told.map(({ matchName }) => matchName)
+  return names.length > 0 ? { transform: paramsOf(group, names, t) } : {}
 }
 
 /** One part of a shape, with all in it; its path is what commands take. */
