@@ -64,15 +64,11 @@ export function HomeChat({ active, visible, onOpenProject, onShow, onDeleteProje
   // Runs that need a project of their own ask the home page for it.
   useEffect(() => answerNewProjectRuns(start), [start])
   const wanted = useStoreSelector(runSnapshots, ({ openRequest }) => openRequest?.chatId)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a request is followed once
-  useEffect(() => {
-    if (wanted) onShow()
-  }, [wanted])
   const saved = useStoreSelector(savedForChat)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an item is brought once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a chat or an item is brought once
   useEffect(() => {
-    if (saved) onShow()
-  }, [saved])
+    if (wanted || saved) onShow()
+  }, [wanted, saved])
   const forgetSaved = useCallback(() => savedForChat.set(null), [])
   const forgetPrompt = useCallback(() => chatPrompt.set(''), [])
   return (

@@ -6,21 +6,18 @@ import { type BackendStatusReport, probeBackends } from '@/ui/ai/backends'
 import { listen } from '@/ui/shell/kit'
 
 /** Runs at once and whenever the user comes back, as long as the chat is in view. */
-function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () => boolean) => void) {
+function useWhenInView(isActive: boolean, work: (isBack: boolean, left: AbortSignal) => void) {
   const workNow = useEffectEvent(work)
   useEffect(() => {
     if (!isActive) return
-    let isCurrent = true
-    const run = (isBack: boolean) => workNow(isBack, () => isCurrent)
+    const left = new AbortController()
+    const run = (isBack: boolean) => workNow(isBack, left.signal)
     const onBack = () => document.visibilityState === 'visible' && run(true)
     run(false)
     return endingAll(
-      () => {
-        isCurrent = false
-      },
+      () => left.abort(),
       serverChanges.subscribe(() => run(true)),
-      listen(document, { visibilitychange: onBack }),
-      listen(window, { focus: onBack }),
+      listen(window, { focus: onBack, visibilitychange: onBack }),
     )
   }, [isActive])
 }
@@ -29,13 +26,13 @@ function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () 
 export function useBackendStatus(isActive: boolean) {
   const [report, setReport] = useState<BackendStatusReport | null>(null)
   const [isLoading, setLoading] = useState(true)
-  useWhenInView(isActive, async (force, isCurrent) => {
+  useWhenInView(isActive, async (force, left) => {
     setLoading(true)
     await mayFail('[AIChatSection] probeBackends failed:', async () => {
       const next = await probeBackends({ force })
-      if (isCurrent()) setReport(next)
+      if (!left.aborted) setReport(next)
     })
-    if (isCurrent()) setLoading(false)
+    if (!left.aborted) setLoading(false)
   })
   return { report, isLoading }
 }
@@ -43,9 +40,9 @@ export function useBackendStatus(isActive: boolean) {
 /** What is missing for answers, in one sentence; null when a model is there. */
 export function useMissingModel(isActive: boolean): string | null {
   const [missing, setMissing] = useState<string | null>(null)
-  useWhenInView(isActive, async (_, isCurrent) => {
+  useWhenInView(isActive, async (_, left) => {
     const health = await globalThis.desktopApi?.qwen?.health().catch(() => null)
-    if (!health || !isCurrent()) return
+    if (!health || left.aborted) return
     // A server that answers at all may have no page for its health.
     if (health.ok || 'status' in health) return setMissing(null)
     setMissing(health.base_url ? silentModel(health.base_url) : MISSING_MODEL)

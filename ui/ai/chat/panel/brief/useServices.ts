@@ -15,17 +15,11 @@ export function useEngines(): typeof canRun | null {
   const [state, setState] = useState({ isKnown: false })
   useStoreSelector(keyStatus)
   useEffect(() => {
-    let isShown = true
     const look = () => {
-      if (!isShown) return
       reloadAutoBrief()
       setState({ isKnown: true })
     }
-    const stop = followLocalServer(() => void initKeyStatus().then(look, look))
-    return () => {
-      isShown = false
-      stop()
-    }
+    return followLocalServer(() => void initKeyStatus().then(look, look))
   }, [])
   return state.isKnown ? canRun : null
 }
