@@ -70,6 +70,10 @@ const remove = (...clipIds: string[]): EditorAction => ({
   type: 'DELETE_SELECTED_CLIPS',
   payload: { clipIds, forceRipple: true },
 })
+const slip = (slipAmount: number): EditorAction => ({
+  type: 'SLIP_CLIP',
+  payload: { clipId: 'film', slipAmount },
+})
 const ramp = {
   points: [
     { t: 0, v: 0.5 },
@@ -99,7 +103,8 @@ test.each<[string, seconds: number, ...EditorAction[]]>([
   ],
   ['without a first piece', 4, cut('film', 3), remove('film_a')],
   ['without a piece from its middle', 4, cut('film', 3), cut('film_b', 5), remove('film_b_a')],
-  ['two seconds later', 4, { type: 'SLIP_CLIP', payload: { clipId: 'film', slipAmount: 2 } }],
+  ['two seconds later', 4, slip(2)],
+  ['two seconds later, and as before again', 6, slip(2), slip(-2)],
 ])('a name and a sign stay on the runner when the film plays %s', (_, seconds, ...edits) => {
   for (const isPinned of [false, true]) {
     const name = clip('name', 1, 6, {

@@ -1,4 +1,4 @@
-import { clamp, getOrMake, hundredths, numberOr, thousandths } from '@/common/basics'
+import { extentOf, getOrMake, hundredths, numberOr, thousandths } from '@/common/basics'
 import { fitInto, isSameSize, type Size, shorterSide } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
@@ -95,7 +95,7 @@ const piecesBelow = (clip: TimelineClip, own: TimelineClip, before: Film, after:
       .filter(({ mediaId }) => mediaId === old.mediaId)
       .map((now) => {
         const [was, is] = [momentsOf(old), momentsOf(now)]
-        const shown = (time: number) => is.toMedium(clamp(clip.start + time - now.start, 0, now.duration))
+        const shown = (time: number) => is.toMedium(clip.start + time - now.start)
         const since = own.start - old.start
         const earlier = (time: number) => nearest(was.toTimes(shown(time)), time + since) - since
         // The held clip may have lost its beginning with another piece.
@@ -310,7 +310,11 @@ export function heldOnFilm(before: EditorState, after: EditorState): EditorState
       const covering = isPin ? withSurface(clip, own, then, now) : clip
       const isPlayed = isHeld && played.some(isOver(own))
       if (!isPlayed && (isTouched || !isOnOther(clip))) return covering
-      const span: Span = isPlayed ? [0, clip.duration] : spanOf(clip, keys)
+      // The way that is known may reach over the clip's ends by now.
+      const known = (isPlayed ? piecesBelow(own, clip, now, then) : []).flatMap(({ earlier }) =>
+        spanOf(own, keys).map(earlier),
+      )
+      const span = isPlayed ? extentOf([0, clip.duration, ...known]) : spanOf(clip, keys)
       if (isPin) return withCorners(covering, own, then, now, span)
       const led = withWay(covering, own, then, now, span)
       return isHeld ? led : { ...led, props: { ...led.props, isOnPicture: true } }
