@@ -4,7 +4,7 @@ import { setUpCloudinary } from '@/ui/ai/backends'
 import { globalToast } from '@/ui/shell/toast'
 import type { GenerationResult, RunnerInput } from '../types'
 import { followMovedProject, noteOrder, openOrders } from './orders'
-import { dropJob, generationJobs, resumeOrders, startJob } from './run'
+import { dropJob, generationJobs, resumeOrders, runJob, startJob } from './run'
 
 const stubs = vi.hoisted(() => ({
   runner: null as unknown as (input: RunnerInput) => Promise<GenerationResult>,
@@ -153,6 +153,16 @@ it('what was stopped brings nothing any more', async () => {
   finish(film)
   await job
   expect(stubs.kept).toEqual([])
+})
+
+it.each(['stopped', 'refused'])('a picture can still be used when its enlargement was %s', async (end) => {
+  stubs.runner = async () => ({ ...film, type: 'image' })
+  await startJob('ki-bild', 'Boot', input)
+  await runJob('ki-bild', 'Boot (hochskaliert)', async () => {
+    if (end === 'stopped') dropJob('ki-bild')
+    throw new Error('Kein Guthaben')
+  })
+  expect(generationJobs.get()['ki-bild']).toMatchObject({ running: false, made: [{ mediaId: 'm' }] })
 })
 
 it('who does not want to set up its service after all is told of no failure', async () => {

@@ -120,7 +120,10 @@ async function makeFor(
 export async function runJob(toolId: string, title: string, work: Work): Promise<void> {
   const open = currentProject.get()
   if (!open || running.has(toolId)) return
+  const { made } = generationJobs.get()[toolId] ?? IDLE
   await carryOut({ toolId, projectPath: open.path, projectId: open.id, title }, work, () => false)
+  // What it was to be made of can still be used.
+  if (!running.has(toolId) && !generationJobs.get()[toolId]?.made.length) change(toolId, { ...IDLE, made })
 }
 
 /** Orders that this page has gone after, by their time. */

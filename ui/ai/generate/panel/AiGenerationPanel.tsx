@@ -207,11 +207,9 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
           media={media}
           onClose={() => setPicking(false)}
           onSelect={(item) =>
-            mediaItemToAttachment(item)
-              .then(setAttachment)
-              .catch((error) =>
-                globalToast.error(`Medien konnten nicht geladen werden: ${explainFailure(error)}`),
-              )
+            mediaItemToAttachment(item).then(setAttachment, (error) =>
+              globalToast.error(`Medien konnten nicht geladen werden: ${explainFailure(error)}`),
+            )
           }
         />
       )}

@@ -60,8 +60,7 @@ async function fromWords(
   const { provider } = engine
   if (provider === 'comfy') {
     const { generateVideoWithPolling } = await import('@/making/generation')
-    const onEvent = waitingIn(onProgress)
-    const local = { ...options, duration, maxPollSeconds: 1800, signal, onEvent }
+    const local = { ...options, duration, maxPollSeconds: 1800, signal, onEvent: waitingIn(onProgress) }
     return (await generateVideoWithPolling(prompt, local, onProgress)).url
   }
   const onJob = (job: object) => input.onOrdered?.({ service: provider, job })
