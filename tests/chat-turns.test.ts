@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
 import type { RunningApp } from './app'
 import { say, startChat } from './chat'
-import { click, prepareChain, testFolder } from './helpers'
+import { click, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('chat-turns')
 let llm: ScriptedLlm
@@ -135,4 +135,9 @@ test('a graphic described on the home page opens, drawn, with its chat', async (
   await click(page, shown('@title="Alle Chats"'))
   await click(page, shown('self::button[ancestor::li][contains(., "Wale im Meer")]'))
   await page.waitForSelector(videos)
+  // The graphic is no part of what is talked about there.
+  await click(page, shown('@aria-label="Prompt"'))
+  await pressKeys(page, 'Control+KeyZ')
+  await new Promise((done) => setTimeout(done, 300))
+  expect(await page.$(shown('@data-layer and contains(., "Stern")'))).not.toBeNull()
 })

@@ -213,8 +213,8 @@ export function AIChatSection(props: AIChatSectionProps) {
           seedText={seedPrompt || returnedPrompt}
           isOwnSeed={!seedPrompt}
           onSeedConsumed={onSeedConsumed}
-          onUndo={props.onUndo}
-          onRedo={props.onRedo}
+          onUndo={agent ? props.onUndo : undefined}
+          onRedo={agent ? props.onRedo : undefined}
           footer={<ModeRow chat={chat} busy={busy} isGraphic={isGraphic} />}
         />
       </div>
