@@ -104,7 +104,7 @@ test('who has no model yet is led to the settings, and goes on there and then', 
   await expect.poll(known).toBe('wal-8b')
   later.resolve()
   await page.waitForSelector('[aria-labelledby=settings-title] [aria-busy]', { hidden: true })
-  expect(await page.$('text/wal-7b hat in')).toBeNull()
+  await page.waitForSelector('text/wal-7b hat in', { hidden: true })
   await click(page, '[aria-labelledby=settings-title] button[title="Schließen"]')
 
   llm.add('Wale im Meer')
