@@ -1,4 +1,4 @@
-import { clamp, isNumber, isRecord } from '@/common/basics'
+import { clamp, filterValues, isNumber, isRecord, pick } from '@/common/basics'
 import { makeGraphicId } from '@/common/graphics'
 import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import { lengthUntil } from '../moves/course'
@@ -62,8 +62,7 @@ export function addExtras(
   const shadow = [request.shadow, request.dropShadow].find(isRecord)
   if (shadow)
     runner.attempt(`${label}.shadow`, () => {
-      const numbers = ['offsetX', 'offsetY', 'blur', 'opacity'].filter((name) => isNumber(shadow[name]))
-      const params = Object.fromEntries(numbers.map((name) => [name, shadow[name]]))
+      const params = filterValues(pick(shadow, ['offsetX', 'offsetY', 'blur', 'opacity']), isNumber)
       effect('dropShadow', { ...params, color: normalizeShapeColor(shadow.color) ?? '#000000' })
     })
   addMotionBlur(runner, [layerId], request.motionBlur, label)

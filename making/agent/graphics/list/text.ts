@@ -1,4 +1,4 @@
-import { hundredths } from '@/common/basics'
+import { filterValues, hundredths, mapValues } from '@/common/basics'
 import {
   animatorName,
   animatorProperties,
@@ -17,7 +17,7 @@ import { roundedValue } from './items'
 export function describeTextLayer(layer: GraphicLayer, t: number) {
   const { content, box, ...style } = textStyleAt(layer, t)
   const usual: Readonly<Record<string, unknown>> = DEFAULT_TEXT_STYLE
-  const fields = Object.entries(style).filter(([name, value]) => !valuesEqual(value, usual[name]))
+  const fields = filterValues(style, (value, name) => !valuesEqual(value, usual[name]))
   const animators = textAnimatorGroups(layer).map((group) => {
     const [properties, selectors] = [animatorProperties(group), animatorSelectors(group)]
     return {
@@ -31,9 +31,7 @@ export function describeTextLayer(layer: GraphicLayer, t: number) {
   })
   return {
     text: content,
-    ...(fields.length > 0 && {
-      textFields: Object.fromEntries(fields.map(([name, value]) => [name, roundedValue(value)])),
-    }),
+    ...(Object.keys(fields).length > 0 && { textFields: mapValues(fields, (one) => roundedValue(one)) }),
     ...(box && { textBox: { w: hundredths(box.w), h: hundredths(box.h) } }),
     ...(animators.length > 0 && { textAnimators: animators }),
   }

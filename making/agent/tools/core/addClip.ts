@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { filterValues, isNumber, isRecord } from '@/common/basics'
 import { actionWith, allClips, type EditorAction, editorReducer } from '@/common/editing'
 import { scaleInFrame } from '@/common/frame'
 import {
@@ -86,10 +86,8 @@ function paceNotes({ mediaId, type, inPoint = 0, duration }: TimelineClip, wante
 
 function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineClip {
   const { text: said, props: { text: written, ...props } = {}, ...given } = draft
-  const entries = Object.entries(given)
-  const isField = ([name]: [string, unknown]) => Object.hasOwn(FIELDS, name)
-  const loose = Object.fromEntries(entries.filter((entry) => !isField(entry)))
-  const fields = { ...fromMedium(state, draft), ...Object.fromEntries(entries.filter(isField)) }
+  const loose = filterValues(given, (_, name) => !Object.hasOwn(FIELDS, name))
+  const fields = { ...fromMedium(state, draft), ...filterValues(given, (_, name) => !(name in loose)) }
   const clip = fields as TimelineClip
   const words =
     clip.type === 'text' ? lineBreaks(String(said ?? written ?? clip.title ?? clip.id)) : undefined

@@ -1,5 +1,5 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
-import { clamp, generateId, isRecord, thousandths } from '@/common/basics'
+import { clamp, generateId, isRecord, mapValues, pick, thousandths } from '@/common/basics'
 import {
   actionWith,
   type EditorAction,
@@ -217,12 +217,7 @@ function inSound(moves: Fields[], picture: TimelineClip, sound: TimelineClip): F
     if (!time || time < 0) return value
     return time < picture.duration ? thousandths(Math.max(0, time + ahead)) : time
   }
-  return moves.map((move) => ({
-    ...move,
-    ...Object.fromEntries(
-      ['time', 'start', 'end'].flatMap((field) => (field in move ? [[field, timeOf(move[field])]] : [])),
-    ),
-  }))
+  return moves.map((move) => ({ ...move, ...mapValues(pick(move, ['time', 'start', 'end']), timeOf) }))
 }
 
 /** A value that changes over time: a slow zoom, or one keyframe after the other. Alone, a move takes the whole clip. */

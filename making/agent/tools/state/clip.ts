@@ -37,12 +37,13 @@ function summarizeEffectParams({ effectId, params }: EffectInstance) {
 
 /** What of an effect changes over time: its settings are only where that begins. */
 function courseOf({ keyframes = {} }: EffectInstance) {
-  const moving = Object.entries(keyframes).filter(([, keys]) => keys.length > 0)
-  const told = moving.map(([name, keys]) => [
-    name,
-    shortValue(keys.map(({ time, value }) => ({ time: thousandths(time), value: shortValue(value) }))),
-  ])
-  return told.length > 0 ? { keyframes: Object.fromEntries(told) } : {}
+  const moving = filterValues(keyframes, ({ length }) => length > 0)
+  const toldOf = ({ time, value }: Keyframe<unknown>) => ({
+    time: thousandths(time),
+    value: shortValue(value),
+  })
+  const told = mapValues(moving, (keys) => shortValue(keys.map(toldOf)))
+  return Object.keys(told).length > 0 ? { keyframes: told } : {}
 }
 
 const isRetimed = ({ speed }: TimelineClip) => speed && (speed.mode !== 'standard' || speed.rate !== 1)
@@ -62,10 +63,7 @@ function heardOf(state: EditorState, clip: TimelineClip) {
   const drawn = volumeKeyframesOf(sound).map(({ value }) => Number(value))
   return {
     volume: fullVolumeOf(sound) ?? (drawn.length > 0 ? Math.max(...drawn) : volume),
-    ...(pan && { pan }),
-    ...(muted && { muted }),
-    ...(fadeIn && { fadeIn }),
-    ...(fadeOut && { fadeOut }),
+    ...filterValues({ pan, muted, fadeIn, fadeOut }, Boolean),
   }
 }
 
@@ -98,11 +96,8 @@ function ownProps(state: EditorState, clip: TimelineClip) {
 /** The ready-made moves of a title, as text_preset and add_clip take them. */
 function presetsOf({ type, animation }: TimelineClip) {
   const parts = (['in', 'out', 'loop'] as const).flatMap((kind) => {
-    const { presetId: preset, durationMs, delayMs } = animation?.[kind] ?? {}
-    const times = {
-      ...(durationMs && { seconds: durationMs / 1000 }),
-      ...(delayMs && { delay: delayMs / 1000 }),
-    }
+    const { presetId: preset, durationMs = 0, delayMs = 0 } = animation?.[kind] ?? {}
+    const times = filterValues({ seconds: durationMs / 1000, delay: delayMs / 1000 }, Boolean)
     return preset ? [[kind, { preset, ...times }]] : []
   })
   return type === 'text' && parts.length > 0 ? { animation: Object.fromEntries(parts) } : {}

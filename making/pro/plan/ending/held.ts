@@ -1,4 +1,4 @@
-import { pick } from '@/common/basics'
+import { filterValues, isNumber, mapValues, pick } from '@/common/basics'
 import { trackByPlanName } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { lastPictureTime } from '@/common/plan'
@@ -31,10 +31,9 @@ export function lastMainClip(
 
 /** The look that keyframes have led to by the clip's end. */
 const lastLook = ({ keyframes = {}, duration }: TimelineClip): ClipProps =>
-  Object.fromEntries(
-    Object.entries(keyframes)
-      .filter(([, list]) => list.length > 0 && list.every(({ value }) => typeof value === 'number'))
-      .map(([name]) => [name, keyframeValueAt(keyframes, name, duration)]),
+  mapValues(
+    filterValues(keyframes, (list) => list.length > 0 && list.every(({ value }) => isNumber(value))),
+    (_, name) => keyframeValueAt(keyframes, name, duration),
   )
 
 /** The clip's own last picture, that stands without a sound. */

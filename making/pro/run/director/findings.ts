@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { filterValues, isNumber, isRecord, mapValues, pick } from '@/common/basics'
 import type { Windows } from '@/making/analysis'
 
 export type Fields = Record<string, unknown>
@@ -28,14 +28,11 @@ export function lasting(entry: Fields, start: number, end: number): Fields {
   const nameIn = (names: readonly string[]) => names.find((name) => Number.isFinite(entry[name]))!
   const [from, to] = spanOf(entry)
   const factor = to > from ? (end - start) / (to - from) : 1
-  const counts = COUNTS.filter((name) => typeof entry[name] === 'number').map((name) => [
-    name,
-    Math.max(1, Math.round(Number(entry[name]) * factor)),
-  ])
+  const counts = filterValues(pick(entry, COUNTS), isNumber)
   const { screen_time_fraction: share } = entry
   return {
     ...entry,
-    ...Object.fromEntries(counts),
+    ...mapValues(counts, (count) => Math.max(1, Math.round(Number(count) * factor))),
     ...(typeof share === 'number' && { screen_time_fraction: share * factor }),
     [nameIn(STARTS)]: start,
     [nameIn(ENDS)]: end,
