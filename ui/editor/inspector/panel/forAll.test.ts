@@ -127,6 +127,21 @@ test('of what is changed in a record, the rest stays as each clip has it', () =>
   expect(of('film').speed?.transition).toEqual({ effectId: 'whip', intensity: 60 })
 })
 
+test('a film whose faces nobody has measured is not said to keep them bright, when one beside it does so again', () => {
+  const { history, forAll, of } = open(['film', 'other'], 'film')
+  const set = (clipId: string, value: object): EditorAction => ({
+    type: 'UPDATE_CLIP_PROPS',
+    payload: { clipId, property: 'autoExposure', value },
+  })
+  const measured = { enabled: false, faces: [[0, 0.4]] }
+  history.dispatch(set('film', measured))
+  forAll.apply([set('film', { ...measured, enabled: true })])
+  expect(['film', 'other'].map((id) => of(id).props?.autoExposure)).toEqual([
+    { ...measured, enabled: true },
+    undefined,
+  ])
+})
+
 test('an effect that is switched off for several clips is off for all, also where it was before', () => {
   const { history, forAll, of } = open(['film', 'other', 'A'], 'film')
   const blur = (clipId: string, enabled: boolean): EditorAction => ({

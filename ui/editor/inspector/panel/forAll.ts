@@ -51,10 +51,10 @@ const isAlike = (one: TimelineClip, other: TimelineClip) =>
   one.type === other.type && !one.captionData === !other.captionData
 
 /** A clip without such a record goes without, and doesn't get it by what is set of another's. */
-const THINGS = new Set('stroke taper gradient particleEmitter rollCrawl clipRect mask textPath'.split(' '))
+const PARTS = 'stroke taper gradient particleEmitter rollCrawl clipRect mask textPath autoExposure'.split(' ')
 
 const lacks = ({ props }: TimelineClip, path: readonly string[]) =>
-  path.some((key, i) => THINGS.has(key) && !valueAtPath(props, path.slice(0, i + 1).join('.')))
+  path.some((key, i) => PARTS.includes(key) && !valueAtPath(props, path.slice(0, i + 1).join('.')))
 
 /** Whether two clips keep a property in the same place: titles and films stand somewhere, and only titles have a font. */
 export function isShared(one: TimelineClip, other: TimelineClip, name: string): boolean {
@@ -66,7 +66,7 @@ export function isShared(one: TimelineClip, other: TimelineClip, name: string): 
 /** Another value with what changed between two: whatever else it says stays. */
 function changedLike(other: unknown, before: unknown, after: unknown, name: string): unknown {
   if (!isRecord(after)) return after
-  if (THINGS.has(name) && isRecord(before) !== isRecord(other)) return other
+  if (PARTS.includes(name) && isRecord(before) !== isRecord(other)) return other
   const was = recordIn(before)
   const next = isRecord(other) ? { ...other } : {}
   for (const key of new Set([...Object.keys(was), ...Object.keys(after)])) {
