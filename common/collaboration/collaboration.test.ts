@@ -122,13 +122,13 @@ test.each([
 ] as const)(
   'who keeps %s finds all that lies above and below where it was, and gaps open',
   (_, own, others, left) => {
-    const layers = [clip('title', 9, 2, { type: 'text' }), clip('photo', 13, 2)]
-    const film = project([
-      ...layers.map((layer) => track(layer.id, [layer], { type: layer.type, syncLock: true })),
+    const unlinked = project([
+      track('title', [clip('title', 9, 2, { type: 'text' })], { type: 'text', syncLock: true }),
+      track('photo', [clip('photo', 13, 2)], { syncLock: true }),
       track('t1', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4), clip('d', 12, 4)]),
       track('s', [clip('sound', 0, 6, { type: 'audio' }), clip('own', 8, 4, { type: 'audio' })]),
     ])
-    film.linkedPairs = [{ videoClipId: 'c', audioClipId: 'own' }]
+    const film = run(unlinked, { type: 'LINK_CLIPS', payload: { clipId1: 'c', clipId2: 'own' } })
     const theirs = run(film, others)
     const kept = keptVersion(changeBy(film, own), sharedContent(film), sharedContent(theirs))!
     const now = withRemoteChange(theirs, kept)
@@ -159,6 +159,15 @@ test.each([
   const theirs = run(film, others)
   const kept = keptVersion(changeBy(film, own), sharedContent(film), sharedContent(theirs))!
   expect(withRemoteChange(theirs, kept).tracks).toEqual(run(film, own).tracks)
+})
+
+test('a step that led to the film of now leads to what is shown, whatever is chosen by then', () => {
+  const film = project([track('t1', [clip('a', 0, 4)])])
+  const payload = { trackId: 't1', clip: clip('own', 5, 2) }
+  const present = run(film, { type: 'ADD_CLIP_TO_TRACK', payload })
+  const longer = changeBy(film, { type: 'TRIM_CLIP', payload: { clipId: 'a', newDuration: 10 } })
+  const take = remoteChange(present, longer)
+  expect(layout(take({ ...present, selectedClipIds: ['a'] }), 't1')).toBe(layout(take(present), 't1'))
 })
 
 test('two keyframes at one time are no change by themselves, and one of them can go', () => {

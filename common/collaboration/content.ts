@@ -166,6 +166,9 @@ function inHand(state: EditorState, tracks: EditorState['tracks']) {
   return { selectedClipIds: chosen, selectedClipId: one, soloClipId: more ? soloClipId : alone }
 }
 
+/** All that its compositions are made of. */
+const FILM = ['tracks', 'compositions', 'activeCompositionId', 'linkedPairs', ...COMPOSITION_FIELDS] as const
+
 const withoutBeginning = (clip: TimelineClip) =>
   pieceOf(clip, Math.min(-clip.start, clip.duration / 2), clip.duration, clip.id)
 
@@ -198,6 +201,8 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   latest.push({ back: changeBetween(now, here), former })
   latest.splice(0, latest.length - KEPT_CHANGES)
   const edit = { inside: { compositions } }
+  // A selection or somebody's place makes another state of the same film.
+  const isPresent = (state: EditorState) => FILM.every((field) => state[field] === present[field])
   const isTimed = [...clipChanges(edit).values()].some(
     (part) => 'to' in part || part.inside?.start || part.inside?.duration,
   )
@@ -224,7 +229,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   const taken = (state: EditorState, was?: EditorState) => {
     const rest = changed(state, others)
     const past = () => (was ? wholeCompositions(was) : (inPast ??= forPast())(wholeCompositions(state), rest))
-    const compositions = mapKeeping(state === present ? now : past(), withinFilm)
+    const compositions = mapKeeping(isPresent(state) ? now : past(), withinFilm)
     const next = { ...rest, compositions, linkedPairs: linksWithin((was ?? rest).linkedPairs, compositions) }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
     if (active) {
@@ -239,7 +244,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   }
   return (state) => {
     const was = takenBack.map((one) => one.former.get(state)).find(Boolean)
-    const next = taken(state, state === present ? undefined : was)
+    const next = taken(state, isPresent(state) ? undefined : was)
     former.set(next, state)
     for (const one of latest) if (was && one.former.has(was)) one.former.set(next, one.former.get(was)!)
     return next
