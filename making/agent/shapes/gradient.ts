@@ -1,4 +1,4 @@
-import { clamp, clamp01, isNumber, isRecord, listIn, recordIn } from '@/common/basics'
+import { clamp, clamp01, filterValues, isNumber, isRecord, listIn, pick, recordIn } from '@/common/basics'
 import { percentFrom } from '../tools/fields'
 import { readPaint } from './color'
 
@@ -52,9 +52,6 @@ export function readGradient(...candidates: unknown[]): ShapeGradient | null {
   if (stops.length < 2) return null
   const type = /radial/i.test(String(input.type ?? input.kind ?? '')) ? 'radial' : 'linear'
   const angle = isNumber(input.angle) ? input.angle : type === 'linear' ? 90 : 0
-  const centre = ['cx', 'cy', 'r'].filter((key) => type === 'radial' && isNumber(input[key]))
-  return {
-    type,
-    gradient: { stops, angle, ...Object.fromEntries(centre.map((key) => [key, input[key]])) },
-  }
+  const centre = type === 'radial' ? filterValues(pick(input, ['cx', 'cy', 'r']), isNumber) : {}
+  return { type, gradient: { stops, angle, ...centre } }
 }

@@ -88,6 +88,21 @@ test('a text that flies in is moved where it is seen, and comes later with its m
   expect(seen.result.layers).toMatchObject([{ position: [960, 200] }])
 })
 
+test.each([
+  [8, '3s later'],
+  [4, '1s earlier'],
+])('a text that ends at %d s instead is told to leave %s', async (outPoint, told) => {
+  const animations = [{ property: 'opacity', from: 100, to: 0, start: 4, duration: 1 }]
+  const { result: made, after: drawn } = await callTool(
+    'add_text',
+    { text: 'Hallo', duration: 5, animations },
+    graphic(),
+  )
+  const call = { id: 'layer.timing', params: { layerId: made.id, outPoint } }
+  const { result } = await callTool('gfx_run_command', call, drawn)
+  expect(result.warnings).toContainEqual(expect.stringContaining(told))
+})
+
 test('what a layer hangs on, and how it mixes with those below, is read again', async () => {
   const script = 'rect Balken 0 0 90 90\ntext Titel Hallo 45 45'
   const { after: drawn } = await callTool('draw', { script }, graphic())

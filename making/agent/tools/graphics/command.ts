@@ -1,4 +1,4 @@
-import { clamp, isNumber, recordIn } from '@/common/basics'
+import { clamp, hundredths, isNumber, recordIn } from '@/common/basics'
 import {
   applyGraphicCommand,
   BLEND_MODES,
@@ -19,6 +19,7 @@ import {
   TEXT_ANIMATOR_PROPERTIES,
   TEXT_SELECTOR_KIND_LABELS,
 } from '@/common/graphics'
+import { isSameTime } from '@/common/project'
 import { frameToTicks, ticksToSeconds } from '@/common/time'
 import { retyped } from '../../graphics/retyped'
 import type { AgentTool } from '../../types'
@@ -116,16 +117,18 @@ function withKeys(doc: GraphicDocument | null, { id, params }: Call): Call['para
   return keyRefs.length > 0 ? { keyRefs, ...others } : params
 }
 
-/** Told of a layer that begins later, while its moves stay where they were. */
+/** Told of a layer that begins later or ends elsewhere, while its moves stay where they were. */
 function leftMoves(docs: readonly (GraphicDocument | null)[], { compId, layerId }: Call['params']): string[] {
   const [old, now] = docs.map((doc) => layerIn(doc, compId, layerId))
-  if (!old || !now || now.inPoint <= old.inPoint) return []
-  const [from, to] = [old.inPoint, now.inPoint].map(ticksToSeconds)
-  return leavesOf(now.root).some(({ keys: [first] }) => first && first.t < now.inPoint)
-    ? [
-        `its moves began before ${to}s and are cut off there: to let it come later with them, set its inPoint back to ${from}, then call layer.shift with delta ${to! - from!}`,
-      ]
-    : []
+  if (!old || !now) return []
+  const [from, to, end] = [old.inPoint, now.inPoint, old.outPoint].map(ticksToSeconds)
+  const keys = leavesOf(now.root).flatMap((leaf) => leaf.keys)
+  const isCut = to! > from! && keys.some(({ t }) => t < now.inPoint)
+  const isLeft = now.outPoint !== old.outPoint && keys.some(({ t }) => isSameTime(ticksToSeconds(t), end!))
+  const cut = `its moves began before ${to}s and are cut off there: to let it come later with them, set its inPoint back to ${from}, then call layer.shift with delta ${to! - from!}`
+  const by = hundredths(ticksToSeconds(now.outPoint) - end!)
+  const left = `its way out stays where it was: animate_shape with the same moves ${Math.abs(by)}s ${by > 0 ? 'later' : 'earlier'} lets it leave at its new end`
+  return [isCut && cut, isLeft && left].filter(isText)
 }
 
 /** Without a time, new words are meant for the whole text. */
