@@ -11,8 +11,6 @@ type ServiceEntry = KeyInjection & {
   env?: string
   /** The user's key for that service serves this one too. */
   aliasOf?: string
-  /** It gives out a name and a secret, "name:secret", which signs each request. */
-  isSigned?: true
 }
 
 const bearer = { injection: 'bearer' } as const
@@ -66,7 +64,7 @@ export const SERVICE_KEY_MAP: Readonly<Record<string, ServiceEntry>> = {
   youtube: { env: 'YOUTUBE_API_KEY', ...query('key'), hosts: google },
   deepai: { env: 'DEEPAI_API_KEY', ...header('api-key'), hosts: ['deepai.org'] },
   bfl: { env: 'BFL_API_KEY', ...header('x-key'), hosts: ['bfl.ai', 'bfl.ml'] },
-  kling: { env: 'KLING_ACCESS_KEY', ...bearer, hosts: ['klingai.com'], isSigned: true },
+  kling: { env: 'KLING_ACCESS_KEY', ...header('Authorization', 'Bearer '), hosts: ['klingai.com'] },
   luma: { env: 'LUMA_API_KEY', ...bearer, hosts: ['lumalabs.ai'] },
   pika: { env: 'PIKA_API_KEY', ...bearer, hosts: ['pika.art'] },
   removebg: { env: 'REMOVEBG_API_KEY', ...header('X-Api-Key'), hosts: ['remove.bg'] },

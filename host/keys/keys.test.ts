@@ -73,18 +73,6 @@ describe('the key for a service', () => {
     expect(injectKey(service, 'k+/', { url, headers: {} })).toEqual({ url: target, headers })
   })
 
-  it('signs a token where a service gives out a name and a secret', () => {
-    vi.useFakeTimers({ now: Date.UTC(2026, 0, 1) })
-    const sent = (key: string) => injectKey('kling', key, { url: '', headers: {} }).headers.Authorization
-    const token = [
-      'eyJhbGciOiJIUzI1NiIsInR5cCI6IkpXVCJ9',
-      'eyJpc3MiOiJhayIsImV4cCI6MTc2NzIyNzQwMCwibmJmIjoxNzY3MjI1NTk1fQ',
-      'xQkO-JyVVNxaPHUfxyujCnZ19E5-Qo9bqhhadgf1XbE',
-    ]
-    expect([sent('ak:sk'), sent('whole')]).toEqual([`Bearer ${token.join('.')}`, 'Bearer whole'])
-    vi.useRealTimers()
-  })
-
   it('of a registered application is no setting that pages can read', () => {
     const keys = { vimeo_client_id: 'id', vimeo_client_secret: 'hidden', tiktok_client_key: 'hidden' }
     const names = ['VIMEO_CLIENT_ID', 'VIMEO_CLIENT_SECRET', 'TIKTOK_CLIENT_KEY', 'TIKTOK_CLIENT_SECRET']

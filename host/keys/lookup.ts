@@ -1,4 +1,3 @@
-import { createHmac } from 'node:crypto'
 import { PC_STOCK_HOSTS, SHARE_GOOGLE_KEY, serviceEntry } from '@/common/services'
 import { gatewayKey } from './gateway'
 import type { UserKeys } from './userKeys'
@@ -18,17 +17,6 @@ export function resolveKey(service: string | undefined, userKeys: UserKeys): str
   )
 }
 
-const encoded = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
-
-/** A token for half an hour; a key without a secret is one already. */
-function tokenOf(pair: string): string {
-  const [name, secret] = pair.split(':')
-  if (!secret) return pair
-  const now = Math.floor(Date.now() / 1000)
-  const text = `${encoded({ alg: 'HS256', typ: 'JWT' })}.${encoded({ iss: name, exp: now + 1800, nbf: now - 5 })}`
-  return `${text}.${createHmac('sha256', secret).update(text).digest('base64url')}`
-}
-
 interface Addressed {
   url: string
   headers: Record<string, string>
@@ -38,7 +26,7 @@ export function injectKey(service: string | undefined, key: string, { url, heade
   const entry = service ? serviceEntry(service) : undefined
   switch (entry?.injection) {
     case 'bearer':
-      return { url, headers: { ...headers, Authorization: `Bearer ${entry.isSigned ? tokenOf(key) : key}` } }
+      return { url, headers: { ...headers, Authorization: `Bearer ${key}` } }
     case 'header':
       return { url, headers: { ...headers, [entry.header]: `${entry.prefix ?? ''}${key}` } }
     case 'query':

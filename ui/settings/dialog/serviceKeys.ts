@@ -32,12 +32,7 @@ export const SERVICE_KEY_ROWS: readonly ServiceKeyRow[] = [
   row('bfl', 'Black Forest Labs', 'Bilder', 'https://api.bfl.ai'),
   row('fal', 'fal', 'Bilder und Videos', 'https://fal.ai/dashboard/keys'),
   row('runway', 'Runway', 'Videos', 'https://dev.runwayml.com'),
-  row(
-    'kling',
-    'Kling',
-    'Videos. Beide Schlüssel, dazwischen ein Doppelpunkt',
-    'https://klingai.com/global/dev',
-  ),
+  row('kling', 'Kling', 'Videos', 'https://klingai.com/global/dev'),
   row('heygen', 'HeyGen', 'Sprechende Figuren', 'https://app.heygen.com/settings'),
   row('sync', 'Sync', 'Lippenbewegung', 'https://sync.so/keys'),
   row('assemblyai', 'AssemblyAI', 'Untertitel', 'https://www.assemblyai.com/app/api-keys'),
