@@ -29,6 +29,12 @@ test.each([
     { posX: [{ time: 2.01, value: 5, easing: 'linear' as const }] },
     [{ time: 2.01, value: 30, easing: 'linear' }],
   ],
+  [
+    'taken along all of its way where it follows something',
+    false,
+    { posX: [1, 2, 3].map((time) => ({ id: `tk-${time}`, time, value: 10 * time })) },
+    [1, 2, 3].map((time) => ({ id: `tk-${time}`, time, value: 10 * time + 10 })),
+  ],
 ])('a place dragged on the canvas is %s', (_, autoKeyframe, keyframes, keyed) => {
   const state = { ...project([track('v2', [clip('A', 1, 5, { keyframes })])]), autoKeyframe }
   const payload = { clipId: 'A', props: { posX: 30 }, currentTime: 3 }

@@ -1,5 +1,5 @@
 import { keyframeValueAt } from '@/common/keyframes'
-import { isPinned } from '@/common/motion'
+import { isLed, isPinned } from '@/common/motion'
 import {
   type ClipProps,
   canvasOf,
@@ -184,9 +184,12 @@ export function withPropsAt(
     const isKeyed = keyframes[key]?.length || (autoKeyframe && PLACEMENT.has(key))
     // A keyframe of this picture keeps its easing.
     const near = keyframes[key]?.find((keyframe) => Math.abs(keyframe.time - time) < frame / 2)
-    if (isKeyed && typeof value === 'number')
-      keyframes[key] = setKeyframeAt(keyframes[key], { time, easing: 'ease-in-out', ...near, value })
-    else fixed[key] = value
+    if (!isKeyed || typeof value !== 'number') fixed[key] = value
+    else if (isLed(clip) && key.startsWith('pos') && !autoKeyframe) {
+      // What follows something goes on beside it.
+      const by = value - keyframeValueAt(clip.keyframes, key, time)
+      keyframes[key] = keyframes[key]!.map((one) => ({ ...one, value: Number(one.value) + by }))
+    } else keyframes[key] = setKeyframeAt(keyframes[key], { time, easing: 'ease-in-out', ...near, value })
   }
   const moved = { ...clip, keyframes }
   return withProps(moved, { ...fixed, ...boxWithPicture(moved, props, state) })
