@@ -17,6 +17,14 @@ test.each([
   expect(payloadOf(actions.find(({ type }) => type === 'ADD_KEYFRAME'))?.keyframe).toEqual(keyframe)
 })
 
+test('a name that follows somebody goes along all of its way when its place is typed', () => {
+  const way = (by: number) => [0, 1, 2].map((time) => ({ id: `tk-${time}`, time, value: 10 * time + by }))
+  const name = { ...plain, keyframes: { posX: way(0) } }
+  const history = createEditorHistory(project([track('t', [name])]))
+  history.apply(propertyActions(history.getState(), name, 'posX', 30, 1))
+  expect(clipOf(history.getState(), 'c').keyframes?.posX).toEqual(way(20))
+})
+
 test('what is taken away of a clip is not keyed', () => {
   const actions = propertyActions({ ...project([]), autoKeyframe: true }, plain, 'responsivePin', undefined)
   expect(actions.map(({ type }) => type)).toEqual(['UPDATE_CLIP_PROPS'])

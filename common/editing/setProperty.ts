@@ -3,6 +3,7 @@ import { clamp } from '@/common/basics'
 import { litWords } from '@/common/captions'
 import { freePartOf } from '@/common/frame'
 import { shapePropsOf } from '@/common/graphics'
+import { isLed } from '@/common/motion'
 import {
   type ClipProps,
   type EditorState,
@@ -125,6 +126,11 @@ export function propertyActions(
   // A line has nothing that could be filled.
   if (name === 'color' && clip.type === 'shape' && shapePropsOf(clip).shape?.shapeType === 'line')
     return propertyActions(state, clip, 'strokeColor', value, time)
+  // All of its way goes along, as where it is dragged.
+  if (isLed(clip) && name.startsWith('pos')) {
+    const payload = { clipId: clip.id, props: { [name]: value }, currentTime: clip.start + time }
+    return [{ type: 'UPDATE_CLIP_PROPS_BATCH', payload }]
+  }
   const change = setProps(clip, name, value, row)
   if (name === 'emoji' && [clip.props?.emoji, clip.props?.stickerName].includes(clip.title))
     return [change, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property: 'title', value } }]
