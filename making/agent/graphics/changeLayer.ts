@@ -135,7 +135,8 @@ export function updateGraphicLayer(
   // What moves keeps its way, around its new place or size.
   const isKept = (name: string) => isMoving(layer, name) || (grows && (name === 'x' || name === 'y'))
   const values = valuesOf(spec, (name) => isGiven(name) && isKept(name))
-  const resting = restingAt(values, ticksToSeconds(layer.outPoint - layer.inPoint), runner.comp)
+  const length = ticksToSeconds(layer.outPoint - layer.inPoint)
+  const resting = restingAt(values, [length, runner.comp, { width: box.w, height: box.h }])
   changeMoves(runner, layerId, Object.keys(values) as MoveProperty[], resting, 'patch')
   if (isGiven('x', 'y') && !isKept('x')) {
     const centre = [
@@ -156,11 +157,7 @@ export function updateGraphicLayer(
       warnings.push(
         `${name} can't be changed here — gfx_run_command prop.set changes it, with the paths of list_graphic`,
       )
-  if (runner.actions.length === 0)
-    throw new Error(
-      [
-        ...warnings.splice(0),
-        'nothing to change — give x, y, w, h, fill, stroke, opacity, rotation or name',
-      ].join('; '),
-    )
+  if (runner.actions.length > 0) return
+  warnings.push('nothing to change — give x, y, w, h, fill, stroke, opacity, rotation or name')
+  throw new Error(warnings.splice(0).join('; '))
 }

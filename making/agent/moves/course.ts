@@ -141,13 +141,16 @@ export function withMove(known: readonly Key[], move: Move, fps: number, old = -
   ]
 }
 
-/** For how long something is there, in which frame, and where that has its middle, in parts of a side. */
-type Seen = readonly [length: number, frame: Size, middle: number]
+/** For how long something is there, in which frame, and how large it is where its corner is told and not its middle. */
+export type Seen = readonly [length: number, frame: Size, box?: Size]
 
-/** Whether something waits outside of the frame. What lies at its left or upper edge is in it. */
-function isAway(value: number, name: string, [, frame, middle]: Seen): boolean {
+/** Whether something waits outside of the frame. */
+function isAway(value: number, name: string, [, frame, box]: Seen): boolean {
   const { along } = clipProperty(name)!
-  return along !== undefined && Math.floor(value / frame[along] - middle + 0.5) !== 0
+  if (!along) return false
+  // What still opens there has no size yet.
+  const [start, length] = box ? [value, box[along] || 1] : [value + frame[along] / 2, 0]
+  return start + length <= 0 || start >= frame[along]
 }
 
 /** Where a course is mostly seen: whoever speaks of a title that flies in and out means the place at which it is read. */
@@ -185,7 +188,7 @@ export const restingProps = (
   Object.fromEntries(
     names.flatMap((name) => {
       const keys = courseOf(clip, name)
-      return keys.length > 0 ? [[name, restOf(keys, name, [clip.duration, frame, 0])]] : []
+      return keys.length > 0 ? [[name, restOf(keys, name, [clip.duration, frame])]] : []
     }),
   )
 

@@ -143,7 +143,8 @@ export function buildUpdateShapeActions(
   if (isNumber(width)) wanted.strokeWidth = width
   const resized = { ...clip, props: { ...clip.props, shape: changes.shape ?? props.shape } }
   const moving = new Set(Object.keys(wanted) as MoveProperty[])
-  const keyframes = changedShape(resized, moving, restingAt(wanted, clip.duration, canvas), canvas, fps)
+  const resting = restingAt(wanted, [clip.duration, canvas, { width: now.w, height: now.h }])
+  const keyframes = changedShape(resized, moving, resting, canvas, fps)
   const actions: EditorAction[] = []
   if (moving.size > 0)
     actions.push({ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } })

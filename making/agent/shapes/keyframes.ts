@@ -3,7 +3,7 @@ import type { Size } from '@/common/geometry'
 import { clipShapeSize } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { type KeyframeMap, settingOfClip, type TimelineClip } from '@/common/project'
-import { courseOf, movesIn, opensFromMiddle, shiftedKeys } from '../moves/course'
+import { courseOf, movesIn, opensFromMiddle, type Seen, shiftedKeys } from '../moves/course'
 import { type Change, changed, coursesOf, movedBy, type Stored } from '../moves/courses'
 import { CLIP_MOVES, type ShapeAnimation } from './animation'
 import type { ShapeSpec } from './spec'
@@ -77,13 +77,12 @@ export const valuesOf = (spec: ShapeSpec, isMeant: (field: (typeof FIELDS)[numbe
 
 /** What moves keeps its way, around other values at which it is mostly seen. */
 export const restingAt =
-  (values: Values, length: number, canvas: Size): Change =>
+  (values: Values, seen: Seen): Change =>
   (course, name) => {
     const value = values[name as MoveProperty]
     const [kept] = SHAPE_ANIMATION_PROPS[name as MoveProperty]
-    return value === undefined
-      ? course
-      : { still: value, keys: shiftedKeys(course.keys, kept!, value, [length, canvas, 0.5]) }
+    if (value === undefined) return course
+    return { still: value, keys: shiftedKeys(course.keys, kept!, value, seen) }
   }
 
 export function changedShape(

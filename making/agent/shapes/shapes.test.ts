@@ -206,6 +206,13 @@ test.each([-450, 2000])('what comes in late from %d is moved by where it is seen
   expect(Math.abs(placeOf(after, canvas, 10).x - 500)).toBeGreaterThan(900)
 })
 
+test('a bar as wide as the picture that trembles does so at its new place', () => {
+  const animations = [{ property: 'x', from: 0, to: -20, start: 1, duration: 1 }]
+  const { state, clip } = add({ type: 'rect', x: 0, y: 900, duration: 5, w: 1920, h: 100, animations })
+  const after = clipOf(run(state, ...buildUpdateShapeActions(clip, { x: 100 }, { canvas }).actions), clip.id)
+  expect([0, 4].map((time) => placeOf(after, canvas, time).x).toSorted()).toEqual([100, 120])
+})
+
 test('a bar that comes from just below the picture, and leaves there, still does when it lies higher', () => {
   const animations = [
     { property: 'y', from: 1080, to: 900, start: 0, duration: 1 },

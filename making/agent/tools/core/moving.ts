@@ -38,7 +38,7 @@ export function withCourse(state: EditorState, clip: TimelineClip, name: string,
   const one = isSound ? (soundBeside(state, clip) ?? clip) : clip
   const course = isSound
     ? drawnAt(one, value as number, fullVolumeOf(one))
-    : shiftedKeys(courseOf(one, name), name, value as number, [one.duration, canvasOf(state), 0])
+    : shiftedKeys(courseOf(one, name), name, value as number, [one.duration, canvasOf(state)])
   if (course.length === 0) return null
   const moved = setCourse(one.id, { ...one.keyframes, [name]: course })
   // What draws it anew, such as apply_ducking, goes by the volume beneath.
