@@ -311,9 +311,7 @@ export function heldOnFilm(before: EditorState, after: EditorState): EditorState
       const isPlayed = isHeld && played.some(isOver(own))
       if (!isPlayed && (isTouched || !isOnOther(clip))) return covering
       // The way that is known may reach over the clip's ends by now.
-      const known = (isPlayed ? piecesBelow(own, clip, now, then) : []).flatMap(({ earlier }) =>
-        spanOf(own, keys).map(earlier),
-      )
+      const known = piecesBelow(own, clip, now, then).flatMap((one) => spanOf(own, keys).map(one.earlier))
       const span = isPlayed ? extentOf([0, clip.duration, ...known]) : spanOf(clip, keys)
       if (isPin) return withCorners(covering, own, then, now, span)
       const led = withWay(covering, own, then, now, span)

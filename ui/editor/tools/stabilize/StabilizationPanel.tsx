@@ -5,9 +5,7 @@ import { EmptyState, Modal } from '@/ui/shell/kit'
 import { StabilizerControls } from './StabilizerControls'
 
 export function StabilizationPanel({ onClose }: DialogProps) {
-  const clip = useEditorSelector((state) =>
-    state.selectedClipId ? findClip(state.tracks, state.selectedClipId)?.clip : undefined,
-  )
+  const clip = useEditorSelector((state) => findClip(state.tracks, state.selectedClipId)?.clip)
   const title = clip?.title || clip?.name
   return (
     <Modal title="Stabilisierung" subtitle={title} icon="video" width={400} onClose={onClose}>

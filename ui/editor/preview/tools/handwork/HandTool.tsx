@@ -14,6 +14,7 @@ import { clipsOfFilm, type EditorState, findClip, type Point } from '@/common/pr
 import type { ActiveClip } from '@/common/timeline'
 import { stopLastingWork, useEditor, useEditorSelector, workOn } from '@/ui/editor/state'
 import { cx, Icon, IconButton, SmallButton } from '@/ui/shell/kit'
+import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
 import { pictureSpace, type SceneAt } from '../tracking/sourcePlace'
 import { useToolKeys } from '../useToolKeys'
@@ -96,6 +97,16 @@ export function useHeldWork<Work extends { clip: ActiveClip }>(
     work: isChosen ? (isThere ? held : found) : null,
     hold: (isWorking) => setHeld(isWorking ? found : null),
   }
+}
+
+/** Shows what lies below a clip that shall be put onto it. */
+export function useFaint({ layerKey }: ActiveClip, isFaint = true) {
+  const { elements } = usePreviewScope()
+  useEffect(() => {
+    const layer = isFaint ? elements.layerWrappers.get(layerKey) : undefined
+    const faint = layer?.animate({ opacity: 0.3 }, { duration: 300, fill: 'forwards' })
+    return () => faint?.cancel()
+  }, [elements, isFaint, layerKey])
 }
 
 /** The film that a tool works through. */

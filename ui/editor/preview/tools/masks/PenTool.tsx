@@ -71,6 +71,9 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
   const space = frameSpace(box, canvas, scale)
   const percentAt = (event: PointerEvent) => space.inPercent(space.at(drawing.current!, event))
 
+  /** In pixels of the screen. */
+  const lengthOf = (x: number, y: number) => (scale / 100) * Math.hypot(x * canvas.width, y * canvas.height)
+
   function press(event: PointerEvent) {
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
@@ -83,11 +86,7 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
     const at = percentAt(event)
     const isQuick = event.timeStamp - lastPress.current < DOUBLE_PRESS_MS
     lastPress.current = event.timeStamp
-    const isAt = (vertex: MaskVertex | undefined) =>
-      vertex &&
-      scale *
-        Math.hypot(((at.x - vertex.x) / 100) * canvas.width, ((at.y - vertex.y) / 100) * canvas.height) <
-        CLOSING
+    const isAt = (vertex?: MaskVertex) => vertex && lengthOf(at.x - vertex.x, at.y - vertex.y) < CLOSING
     if ((corners.length > 2 && isAt(corners[0])) || (isQuick && isAt(corners.at(-1)))) return finish(corners)
     setVertices([...corners, { ...at, inX: 0, inY: 0, outX: 0, outY: 0 }])
   }
@@ -102,7 +101,7 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
       const last = drawn.at(-1)
       if (!last) return drawn
       const [outX, outY] = [at.x - last.x, at.y - last.y]
-      const isStill = Math.hypot((outX / 100) * canvas.width, (outY / 100) * canvas.height) * scale < 3
+      const isStill = lengthOf(outX, outY) < 3
       return isStill ? drawn : drawn.with(-1, { ...last, outX, outY, inX: -outX, inY: -outY })
     })
   }

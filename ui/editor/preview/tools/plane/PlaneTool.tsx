@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { compositionWith } from '@/common/editing'
 import { cornersOf } from '@/common/motion'
 import { canvasOf, type EditorState, type Point } from '@/common/project'
@@ -18,6 +18,7 @@ import {
   type Held,
   type LongToolProps,
   useChosenClip,
+  useFaint,
   useHeldWork,
 } from '../handwork/HandTool'
 import { useSearch } from '../handwork/useSearch'
@@ -51,12 +52,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   )
   const held = useRef({ corner: -1, from: corners[0]!, was: corners[0]! })
   const leave = () => dispatch({ type: 'SET_PLANAR_TRACKING_ACTIVE', payload: false })
-  // The surface below has to be seen.
-  useEffect(() => {
-    const layer = elements.layerWrappers.get(target.layerKey)
-    const faint = layer?.animate({ opacity: 0.25 }, { duration: 200, fill: 'forwards' })
-    return () => faint?.cancel()
-  }, [elements, target.layerKey])
+  useFaint(target)
 
   function press(at: Point) {
     if (progress !== null) return

@@ -10,12 +10,12 @@ import { endTracking } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { usePreviewScope } from '../../panel/previewScope'
 import {
   HandSurface,
   type HandToolProps,
   type Held,
   type LongToolProps,
+  useFaint,
   useHeldWork,
 } from '../handwork/HandTool'
 import { useSearch } from '../handwork/useSearch'
@@ -50,7 +50,6 @@ export function TrackTool({ isStill, ...props }: LongToolProps) {
 function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?: BezierMask }) {
   const { target, mask, canvas, time, scale, pan, hold, sceneAt } = props
   const { dispatch, getState } = useEditor()
-  const { elements } = usePreviewScope()
   const { begin } = useSearch({ hold })
   const [point, setPoint] = useState<Point | null>(null)
   const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
@@ -64,15 +63,7 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
       else if (isTracking) dispatch({ type: 'CLEAR_TRACKING' })
     }
   }, [dispatch, getState])
-  // What lies below the clip has to be seen.
-  useEffect(() => {
-    if (mask) return
-    const layer = elements.layerWrappers.get(target.layerKey)
-    layer?.animate({ opacity: 0.35 }, { duration: 300, fill: 'forwards' })
-    return () => {
-      for (const animation of layer?.getAnimations() ?? []) animation.cancel()
-    }
-  }, [elements, mask, target.layerKey])
+  useFaint(target, !mask)
 
   async function follow(chosen: Point) {
     const found = sourceAt(target, mask ? { ...props, clips: [target] } : props, chosen)
