@@ -8,10 +8,9 @@ import { planPins } from './planPins'
 /** Lets the selected clips be held at one of the points that lie over the picture. */
 export function PinPlaces({ canvas, scale, pan }: CanvasView) {
   const { apply, getState, playhead } = useEditor()
-  const clip = useEditorSelector(({ responsiveDesignMode, selectedClipId, tracks }) =>
-    responsiveDesignMode && selectedClipId ? findClip(tracks, selectedClipId)?.clip : undefined,
-  )
-  if (!clip || !hasPlace(clip)) return null
+  const isShown = useEditorSelector((state) => state.responsiveDesignMode)
+  const clip = useEditorSelector((state) => findClip(state.tracks, state.selectedClipId)?.clip)
+  if (!isShown || !clip || !hasPlace(clip)) return null
   return (
     <CanvasDrawing {...{ canvas, scale, pan }} className="z-30">
       {RESPONSIVE_PINS.map((pin) => {
