@@ -148,8 +148,12 @@ test('the scopes measure what is seen, not the clip below it', async () => {
   // Cyan lies opposite to red, to the lower right of the middle.
   const isOpposite = expect.toSatisfy((place) => place > 160)
   await vi.waitFor(async () => expect(await measured()).toEqual([isOpposite, isOpposite]))
+  // Where nothing is seen it is black, and no longer what was there.
+  for (const keys of ['Control+KeyA', 'Delete']) await pressKeys(page, keys)
+  const isMiddle = expect.toSatisfy((place) => Math.abs(place - 140) <= 4)
+  await vi.waitFor(async () => expect(await measured()).toEqual([isMiddle, isMiddle]))
   await click(page, '[title^="Scopes ausblenden"]')
-  for (const _ of ['table', 'copy']) await pressKeys(page, 'Control+KeyZ')
+  for (const _ of ['deleted', 'table', 'copy']) await pressKeys(page, 'Control+KeyZ')
   await untilShown(RED)
 })
 

@@ -116,6 +116,11 @@ function frameOf(box: HTMLElement, { width, height }: HTMLCanvasElement): Frame 
 const childrenOf = ({ children }: Element) =>
   [...children].filter((child) => child instanceof HTMLElement).toSorted((a, b) => depthOf(a) - depthOf(b))
 
+function paintIn(box: HTMLElement, onto: CanvasRenderingContext2D, depth: number): number {
+  const frame = frameOf(box, onto.canvas)
+  return childrenOf(box).reduce((sum, one) => sum + paint(one, onto, frame, new DOMMatrix(), depth), 0)
+}
+
 function paint(
   element: HTMLElement,
   onto: CanvasRenderingContext2D,
@@ -125,10 +130,7 @@ function paint(
 ): number {
   if (element.matches(SKIPPED)) return 0
   // Beside what it is compared with, the film's picture is small or cut: all of it counts.
-  if (element.matches('[data-comparison=graded]')) {
-    const inner = frameOf(element, onto.canvas)
-    return childrenOf(element).reduce((sum, one) => sum + paint(one, onto, inner, new DOMMatrix(), depth), 0)
-  }
+  if (element.matches('[data-comparison=graded]')) return paintIn(element, onto, depth)
   const style = getComputedStyle(element)
   const opacity = Number(style.opacity)
   if (style.display === 'none' || style.visibility === 'hidden' || !opacity) return 0
@@ -172,7 +174,7 @@ function paint(
 
 /**
  * Paints what the preview shows over the whole canvas: pictures and plain surfaces with their places, looks and
- * blending. Texts and shapes are left out. Answers whether there was anything.
+ * blending. Texts and shapes are left out. Answers whether that is all, and no picture is still on its way.
  */
 export function paintPreview(context: CanvasRenderingContext2D): boolean {
   const container =
@@ -180,17 +182,15 @@ export function paintPreview(context: CanvasRenderingContext2D): boolean {
     document.querySelector<HTMLElement>('[data-preview-container]')
   const box = container?.getBoundingClientRect()
   if (!container || !box || box.width < 1 || box.height < 1) return false
-  const { width, height } = context.canvas
-  const frame = frameOf(container, context.canvas)
   context.reset()
   const { backgroundColor } = getComputedStyle(container)
   if (!isPlain(backgroundColor)) {
     context.fillStyle = backgroundColor
-    context.fillRect(0, 0, width, height)
+    context.fillRect(0, 0, context.canvas.width, context.canvas.height)
   }
-  const turn = new DOMMatrix()
-  let drawn = 0
-  for (const child of container.children)
-    if (child instanceof HTMLElement) drawn += paint(child, context, frame, turn, 0)
-  return drawn > 0
+  const isAwaited = (one: Element) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  return (
+    paintIn(container, context, 0) > 0 ||
+    !Array.from(container.querySelectorAll('video, img')).some(isAwaited)
+  )
 }
