@@ -3,7 +3,7 @@ import { endingAll } from '@/common/store'
 import { listen, onEscape } from '../events'
 import { TrialContext } from './InlineNumberField'
 import { logSliderPosition, logSliderValue } from './sliderScale'
-import { useThrottledCallback } from './useThrottledCallback'
+import { throttle } from './throttle'
 
 interface SliderValueOptions {
   value: number
@@ -20,26 +20,23 @@ export function useSliderValue(options: SliderValueOptions) {
   /** Where the hand has it, until its owner hears of that; what that doesn't take isn't shown any longer. */
   const [moved, setMoved] = useState<number | null>(null)
   const localValue = moved ?? value
-  const latest = useRef(value)
+  /** Where a drag has it; null until it moves. */
+  const latest = useRef<number | null>(null)
   const isDragging = useRef(false)
-  const isMoved = useRef(false)
   const isGivenUp = useRef(false)
   const begin = useContext(TrialContext)
-  const given = useRef(value)
-  given.current = value
-  const onChange = useRef(options.onChange)
-  onChange.current = options.onChange
+  const owner = useRef(options)
+  owner.current = options
   const tell = (next: number) => {
-    onChange.current(next)
+    owner.current.onChange(next)
     if (!isDragging.current) setMoved(null)
   }
-  const { throttled, cancel } = useThrottledCallback(tell, throttleMs)
+  const [{ throttled, cancel }] = useState(() => throttle(tell, throttleMs))
 
   function handleChange(event: ChangeEvent<HTMLInputElement>) {
     if (isGivenUp.current) return
     const position = Number(event.target.value)
     const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
-    isMoved.current = true
     latest.current = next
     setMoved(next)
     throttled(next)
@@ -48,14 +45,14 @@ export function useSliderValue(options: SliderValueOptions) {
   function handleDragStart() {
     if (isDragging.current) return
     isDragging.current = true
-    isMoved.current = false
-    const from = given.current
+    latest.current = null
+    const from = owner.current.value
     const step = begin?.()
     const giveUp = () => {
       isGivenUp.current = true
       cancel()
-      if (isMoved.current) onChange.current(from)
-      isMoved.current = false
+      if (latest.current !== null) owner.current.onChange(from)
+      latest.current = null
       step?.cancel()
       setMoved(null)
     }
@@ -65,7 +62,8 @@ export function useSliderValue(options: SliderValueOptions) {
       isGivenUp.current = false
       cancel()
       // A press that moved nothing is no edit.
-      if (isMoved.current) tell(latest.current)
+      if (latest.current !== null) owner.current.onChange(latest.current)
+      setMoved(null)
       step?.end()
     }
     const mouseup = ({ button }: MouseEvent) => button === 0 && end()
