@@ -118,10 +118,13 @@ function withLayersBack(
 export function keptVersion(edit: Change, before: SharedContent, common: SharedContent): Change | null {
   const { compositions: shared = [], linkedPairs = [] } = common
   const edits = clipChanges(edit)
+  const known = clipsById((before.compositions ?? []).flatMap(({ tracks }) => tracks))
   // What it cuts or deletes may lie on another track by now.
-  const compositions = shared.map((composition) =>
-    withEachClip(composition, (clip) => (edits.get(clip.id)?.to === null ? [] : clip)),
-  )
+  const ready = (clip: TimelineClip) => {
+    const own = edits.get(clip.id)
+    return own?.to === null ? [] : asPlayed(clip, known.get(clip.id), own)
+  }
+  const compositions = shared.map((composition) => withEachClip(composition, ready))
   const there = idsOf(compositions)
   // What a cut has only moved along isn't meant.
   const inWork = clipsInWork(edit)
@@ -146,12 +149,7 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     ...linksWithin(linkedPairs, whole),
     ...(before.linkedPairs ?? []).filter((pair) => lost.has(pair.videoClipId) || lost.has(pair.audioClipId)),
   ]
-  const known = clipsById((before.compositions ?? []).flatMap(({ tracks }) => tracks))
-  const played = whole.map((composition) =>
-    withEachClip(composition, (clip) => asPlayed(clip, known.get(clip.id), edits.get(clip.id))),
-  )
-  const laid = withClipsApart(played, pairs, [{ compositions: whole }])
-  const restored = { ...common, linkedPairs: pairs, compositions: laid }
+  const restored = { ...common, linkedPairs: pairs, compositions: withClipsApart(whole, pairs, [common]) }
   const own = withEdit(before, edit)
   const made = withEdit(restored, inPlace(edit, before, restored))
   const along = newOnesAlong(made.compositions ?? [], before, own)
