@@ -235,6 +235,16 @@ test.each<[string, Partial<ActiveClip>, [number, number]]>([
   expect([way.x, way.y]).toEqual(own.map((value) => expect.closeTo(value)))
 })
 
+test('a picture that is pinned to a slanting wall stays under the hand that moves it', () => {
+  const corners = { cornerPinTLX: 30, cornerPinTLY: 30, cornerPinTRX: 55, cornerPinTRY: 25 }
+  const props = { ...corners, cornerPinBRX: 52, cornerPinBRY: 60, cornerPinBLX: 28, cornerPinBLY: 55 }
+  const picture = clip({ props })
+  const { x, y } = ownWays(picture, sceneOf(wide, picture))({ x: 300, y: 80 })
+  const moved = clip({ props: { ...props, posX: x, posY: y } })
+  const [from, to] = [picture, moved].map((one) => middleAt(one, sceneOf(wide, one)))
+  expect([to!.x - from!.x, to!.y - from!.y]).toEqual([expect.closeTo(300), expect.closeTo(80)])
+})
+
 test.each<[string, Partial<ActiveClip>, number[]]>([
   ['upright', {}, [34.18, 0, 31.64, 100]],
   ['upright and filling the frame', { props: { fitMode: 'cover' } }, [0, 0, 100, 100]],

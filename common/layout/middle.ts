@@ -1,3 +1,5 @@
+import { homographyBetween, projected } from '@/common/geometry'
+import { cornersOf } from '@/common/motion'
 import type { Point } from '@/common/project'
 import { IDENTITY, type Mat4, multiplyMat4, translationMat4 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
@@ -21,13 +23,11 @@ export const middleAt = (clip: ActiveClip, scene: LayoutScene): Point =>
 /** Turns ways on the frame into those of a clip's own position, whatever leads it or brings it nearer. */
 export function ownWays(clip: ActiveClip, scene: LayoutScene): (way: Point) => Point {
   const { posX, posY } = placementOf(clip)
-  const seenAt = (x: number, y: number) =>
-    middleAt({ ...clip, props: { ...clip.props, posX: x, posY: y } }, scene)
-  const [now, right, down] = [seenAt(posX, posY), seenAt(posX + 1, posY), seenAt(posX, posY + 1)]
-  const [a, b, c, d] = [right.x - now.x, right.y - now.y, down.x - now.x, down.y - now.y]
-  const area = a * d - b * c
-  if (Math.abs(area) < 1e-6) return () => ({ x: 0, y: 0 })
-  return ({ x, y }) => ({ x: (x * d - y * c) / area, y: (y * a - x * b) / area })
+  const seenAt = ({ x, y }: Point) =>
+    middleAt({ ...clip, props: { ...clip.props, posX: posX + x, posY: posY + y } }, scene)
+  const [now, ways] = [middleAt(clip, scene), cornersOf({ width: 20, height: 20 })]
+  const back = homographyBetween(ways.map(seenAt), ways)
+  return ({ x, y }) => (back ? projected(back, { x: now.x + x, y: now.y + y }) : { x: 0, y: 0 })
 }
 
 /** The position that a clip needs for its middle to be seen at a point, whatever else moves it. */
