@@ -70,6 +70,22 @@ test('what is written while a project is being made or a run works is done after
   expect(text).not.toContain('Das hat nicht geklappt')
 })
 
+test('a film described on the home page is one of its own, also while another one gets its project', async () => {
+  const { page } = app
+  await click(page, 'button ::-p-text(Neuer Chat)')
+  llm.add({ text: 'Robben', waitMs: 1500 })
+  willAdd('Sechs', 0)
+  await say(app, 'Mach einen Titel Sechs')
+  await click(page, 'nav ::-p-text(Startseite)')
+  await click(page, shown('self::textarea'))
+  await page.keyboard.type('Ein Reel über Bienen')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector(shown('normalize-space(text())="Sag, was passieren soll"'))
+  await click(page, 'button[title="Alle Chats"]')
+  await page.locator('[role=dialog] li ::-p-text(Robben)').click()
+  await page.waitForSelector('text/Sechs steht da.')
+})
+
 test('edits by hand during a run stay when the run is taken back', async () => {
   const { page } = app
   await click(page, 'nav ::-p-text(Startseite)')
@@ -133,10 +149,12 @@ test('a graphic described on the home page opens, drawn, with its chat', async (
   const videos = shown('@aria-label="Zielvideo hochladen"')
   expect(await page.$(videos)).toBeNull()
   await click(page, shown('@title="Alle Chats"'))
-  await click(page, shown('self::button[ancestor::li][contains(., "Wale im Meer")]'))
+  // What is told of other runs may lie over it.
+  const film = await page.waitForSelector(shown('self::button[ancestor::li][contains(., "Wale im Meer")]'))
+  await film!.evaluate((button) => (button as HTMLButtonElement).click())
   await page.waitForSelector(videos)
   // The graphic is no part of what is talked about there.
-  await click(page, shown('@aria-label="Prompt"'))
+  await page.focus(shown('@aria-label="Prompt"'))
   await pressKeys(page, 'Control+KeyZ')
   await new Promise((done) => setTimeout(done, 300))
   expect(await page.$(shown('@data-layer and contains(., "Stern")'))).not.toBeNull()

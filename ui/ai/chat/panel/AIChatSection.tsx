@@ -98,14 +98,15 @@ export function AIChatSection(props: AIChatSectionProps) {
   useOpenRequests(chat)
 
   const { newChat, attachSaved, chatType, setChatType, setAiVideos } = chat
-  const hasMessages = messages.length > 0
+  const busy = chat.busy !== null
+  const isInUse = messages.length > 0 || busy
   useEffect(() => {
     if (!incomingPrompt) return
     // A new film must not change the one that was talked about last.
-    if (hasMessages) newChat()
+    if (isInUse) newChat()
     setSeedPrompt(incomingPrompt)
     onPromptConsumed?.()
-  }, [incomingPrompt, onPromptConsumed, hasMessages, newChat])
+  }, [incomingPrompt, onPromptConsumed, isInUse, newChat])
   useEffect(() => {
     if (!incomingItem) return
     // What is saved is for cutting videos, and no film that a model makes would follow it.
@@ -122,7 +123,6 @@ export function AIChatSection(props: AIChatSectionProps) {
   const links = useChatLinks(chat.chatId)
 
   const isToldAbove = missingModel !== null && isToldIn(messages, missingModel)
-  const busy = chat.busy !== null
   return (
     <section aria-label="KI-Chat" className="relative flex h-full min-h-0 flex-col overflow-hidden">
       <ChatHeader
@@ -146,7 +146,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         lockedProjectId={props.lockedProjectId}
       />
       <div className="min-h-0 flex-1">
-        {messages.length > 0 || busy ? (
+        {isInUse ? (
           <ChatMessageList
             key={chat.chatId}
             messages={messages}
