@@ -7,11 +7,10 @@ import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import type { CreateProjectForPrompt, ProjectHandoff } from '../hook'
 import { AIChatSection } from '../panel'
-import { chatPrompt } from './chatPrompt'
+import { chatPrompt, savedForChat } from './chatPrompt'
 import { createProjectFromPrompt } from './createProject'
 import { RemoteJobPoller } from './pcRunner'
 import { QueueRunner } from './QueueRunner'
-import { savedForChat } from './savedForChat'
 import { type RunRequest, startRunForPrompt } from './startRun'
 
 /** What a part of the home screen gets that has a screen of its own. */

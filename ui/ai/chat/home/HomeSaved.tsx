@@ -1,5 +1,5 @@
 import { SavedLibraryView } from '../saved'
-import { savedForChat } from './savedForChat'
+import { savedForChat } from './chatPrompt'
 
 /** What is saved, on the home page; the chat takes what is to be used. */
 export const HomeSaved = ({ onOpenProject }: { onOpenProject: (path: string) => void }) => (
