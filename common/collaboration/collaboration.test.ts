@@ -152,10 +152,15 @@ test.each([
   [later, shorter],
   [later, faster],
   [faster, later],
+  [
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b_b', props: { opacity: 40 } } },
+    { type: 'HEAL_THROUGH_EDIT', payload: { leftClipId: 'b_a', rightClipId: 'b_b' } },
+  ],
 ] as const)('who keeps %j sees the same pictures as before %j', (own, others) => {
   const keyframes = { opacity: [{ time: 1.5, value: 5, easing: 'linear' as const }] }
   const long = clip('a', 0, 4, { mediaId: 'm', ...sourceRange(10, 14), keyframes })
-  const film = project([track('t1', [long, clip('b', 4, 4)])])
+  const uncut = project([track('t1', [long, clip('b', 4, 4)])])
+  const film = run(uncut, { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 6 } })
   const theirs = run(film, others)
   const kept = keptVersion(changeBy(film, own), sharedContent(film), sharedContent(theirs))!
   expect(withRemoteChange(theirs, kept).tracks).toEqual(run(film, own).tracks)

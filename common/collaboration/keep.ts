@@ -10,9 +10,13 @@ import {
   isOfClip,
   isPieceOf,
   isSameTime,
+  type LinkedPair,
+  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
+  uncutId,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, type SharedContent } from './changes'
 import { clipChanges, clipsInWork, idsOf, linksWithin } from './clips'
 import { withEdit } from './content'
@@ -86,7 +90,7 @@ function newOnesAlong(
 function withLayersBack(
   film: readonly Composition[],
   own: SharedContent,
-  known: ReadonlySet<string>,
+  known: ReadonlyMap<string, TimelineClip>,
   deleted: readonly string[],
 ): Composition[] {
   const layersOn = wordsOf({ ...createEditorState(), ...own })
@@ -111,6 +115,13 @@ function withLayersBack(
   })
 }
 
+/** Whether somebody has taken back the cut between a clip and the one before it. */
+function isJoinedInto(part: TimelineClip, whole: TimelineClip): boolean {
+  const [own, all] = [part, whole].map(sourceRangeOf)
+  const isOfOne = uncutId(part.id) === uncutId(whole.id) && !isPieceOf(whole.id, part.id)
+  return isOfOne && all!.in < own!.in + SAME_TIME_S && own!.out < all!.out + SAME_TIME_S
+}
+
 /**
  * The own version of what others have cut or deleted meanwhile: theirs is taken back, and the own edit made there. All
  * else that they have done stays.
@@ -118,17 +129,26 @@ function withLayersBack(
 export function keptVersion(edit: Change, before: SharedContent, common: SharedContent): Change | null {
   const { compositions: shared = [], linkedPairs = [] } = common
   const edits = clipChanges(edit)
-  const known = clipsById((before.compositions ?? []).flatMap(({ tracks }) => tracks))
-  // What it cuts or deletes may lie on another track by now.
-  const ready = (clip: TimelineClip) => {
-    const own = edits.get(clip.id)
-    return own?.to === null ? [] : asPlayed(clip, known.get(clip.id), own)
-  }
-  const compositions = shared.map((composition) => withEachClip(composition, ready))
-  const there = idsOf(compositions)
+  const [known, now] = [before.compositions ?? [], shared].map((all) =>
+    clipsById(all.flatMap(({ tracks }) => tracks)),
+  )
   // What a cut has only moved along isn't meant.
   const inWork = clipsInWork(edit)
   const touched = new Set(inWork.length > 0 ? inWork : edits.keys())
+  const gone = [...known!.values()].filter(({ id }) => !now!.has(id))
+  const isMeant = (whole: TimelineClip) =>
+    gone.some((part) => touched.has(part.id) && isJoinedInto(part, whole))
+  const wholes = [...now!.values()].filter(isMeant)
+  const joined = byId(wholes)
+  const parts = gone.filter((part) => wholes.some((whole) => isJoinedInto(part, whole)))
+  for (const { id } of [...wholes, ...parts]) touched.add(id)
+  // What it cuts or deletes may lie on another track by now.
+  const ready = (clip: TimelineClip) => {
+    const own = edits.get(clip.id)
+    return own?.to === null || joined.has(clip.id) ? [] : asPlayed(clip, known!.get(clip.id), own)
+  }
+  const compositions = shared.map((composition) => withEachClip(composition, ready))
+  const there = idsOf(compositions)
   // A picture comes back with its sound.
   for (const { videoClipId, audioClipId } of before.linkedPairs ?? [])
     if (touched.has(videoClipId) && !there.has(videoClipId)) touched.add(audioClipId)
@@ -145,17 +165,17 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     })
     return { ...composition, tracks }
   })
+  const isOfLost = (pair: LinkedPair) => lost.has(pair.videoClipId) || lost.has(pair.audioClipId)
   const pairs = [
-    ...linksWithin(linkedPairs, whole),
-    ...(before.linkedPairs ?? []).filter((pair) => lost.has(pair.videoClipId) || lost.has(pair.audioClipId)),
+    ...linksWithin(linkedPairs, whole).filter((pair) => !isOfLost(pair)),
+    ...(before.linkedPairs ?? []).filter(isOfLost),
   ]
   const restored = { ...common, linkedPairs: pairs, compositions: withClipsApart(whole, pairs, [common]) }
   const own = withEdit(before, edit)
   const made = withEdit(restored, inPlace(edit, before, restored))
   const along = newOnesAlong(made.compositions ?? [], before, own)
   const film = withClipsApart(along, pairs, [common, own, restored])
-  const withWords = wordsBesideFilm(made, common, film, (id) => !inWork.includes(id))
-  const left = idsOf(shared)
-  const deleted = [...lost].filter((id) => ![...left].some((other) => isPieceOf(other, id)))
-  return changeBetween(common, { ...made, compositions: withLayersBack(withWords, own, left, deleted) })
+  const withWords = wordsBesideFilm(made, common, film, (id) => !inWork.includes(id) && !joined.has(id))
+  const deleted = [...lost].filter((id) => ![...now!.keys()].some((other) => isPieceOf(other, id)))
+  return changeBetween(common, { ...made, compositions: withLayersBack(withWords, own, now!, deleted) })
 }
