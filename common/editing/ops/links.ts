@@ -239,6 +239,15 @@ export function withLinkedSounds(
   return [...ids]
 }
 
+/** Whoever had pictures chosen with their sounds has all of these chosen after edits that cut them or nest their pictures. */
+export function keepSoundsChosen(before: EditorState, after: EditorState): EditorState {
+  if (after.linkedPairs === before.linkedPairs) return after
+  const chosen = new Set(before.selectedClipIds)
+  const sounds = [...soundsOfAll(before, chosen)]
+  if (!sounds.length || !sounds.every((id) => chosen.has(id))) return after
+  return { ...after, selectedClipIds: withLinkedSounds(after, after.selectedClipIds) }
+}
+
 /** The picture that leads a sound. */
 export const pictureOf = (state: EditorState, clipId: string): string | undefined =>
   state.linkedPairs.find((pair) => pair.audioClipId === clipId)?.videoClipId

@@ -4,6 +4,7 @@ import { captionsAlongSlip, chaptersAlong, duckingAlong, goesAlong, soundsAlong 
 import { staysBesideLocked } from '../along/sounds/locked'
 import { soundsAlike } from '../ops/ducking'
 import { asOpen, inComposition } from '../ops/inComposition'
+import { keepSoundsChosen } from '../ops/links'
 import { respectsLocks } from '../ops/locks'
 import { leavesTimes } from '../ops/moments'
 import { withFirstSounds } from '../ops/syncLock'
@@ -39,7 +40,7 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   if (made === state || definition?.undo === 'none' || REPLACING.has(action.type)) return made
   const next = withFirstSounds(state, made)
   const isLeft = leavesTimes(state, next)
-  const followed = isLeft ? next : soundsAlong(state, next)
+  const followed = keepSoundsChosen(state, isLeft ? next : soundsAlong(state, next))
   // The other file of a medium is in the project already, and no clip plays the old one any more.
   if (action.type !== 'RELINK_MEDIA' && !isAllowed(state, followed)) return state
   if (action.takesAlong === false || (isLeft && soundsAlike(state, next))) return followed

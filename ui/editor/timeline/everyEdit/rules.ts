@@ -236,6 +236,17 @@ export const RULES: Record<string, (step: Step) => string | null | undefined | f
   'what only chooses, cuts or nests leaves the film as it is': ({ edit, after, was, is }) =>
     edit.effect === 'same' && difference(was, is, after.fps),
 
+  'who had a picture chosen with its sounds still has'({ before, after }) {
+    const sounds = before.linkedPairs.filter(({ videoClipId }) =>
+      before.selectedClipIds.includes(videoClipId),
+    )
+    const chosen = new Set(after.selectedClipIds)
+    const lost = after.linkedPairs.find(
+      (pair) => chosen.has(pair.videoClipId) && !chosen.has(pair.audioClipId),
+    )
+    return sounds.length > 0 && lost && `${lost.audioClipId} is no longer chosen with ${lost.videoClipId}`
+  },
+
   'clips of the main track do not cover each other'({ after }) {
     const clips = (after.tracks.find(isMainTrack)?.clips ?? []).toSorted((a, b) => a.start - b.start)
     const bad = clips.find(
