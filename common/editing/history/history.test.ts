@@ -53,6 +53,15 @@ test('one undo leaves the selection and the range as they were when the step beg
   expect(history.getState()).toMatchObject({ selectedClipId: 'c2', timelineInPoint: 1 })
 })
 
+test('undo chooses nothing that shy mode hides: Delete would take it unseen', () => {
+  const history = createEditorHistory(project([track('v', [clip('hidden', 0, 1, { shy: true })])]))
+  history.dispatch({ type: 'SELECT_CLIP', payload: 'hidden' })
+  history.dispatch(opacity('hidden', 50))
+  history.dispatch({ type: 'TOGGLE_SHY_MODE' })
+  history.undo()
+  expect(history.getState().selectedClipIds).toEqual([])
+})
+
 test('undo leaves what followed from the step before, however soon the next one came', () => {
   const mask = { id: 'm', name: 'm', vertices: [{ x: 50, y: 20 }] }
   const film = clip('film', 0, 4, { mediaId: 'wide', bezierMasks: [mask] })

@@ -7,6 +7,7 @@ import {
   type MediaItem,
   ORIGINS,
 } from '@/common/project'
+import { withoutHidden } from '../actions/selection'
 import { usedTables } from '../ops/grade'
 
 /** Of a medium, only these change in steps; all else are facts that arrive by themselves. */
@@ -67,7 +68,7 @@ export function restoreState(stored: EditorState, present: EditorState, left?: E
     const lutTables = usedTables({ ...restored, lutTables: { ...stored.lutTables, ...present.lutTables } })
     if (Object.keys(lutTables).some((id) => !stored.lutTables?.[id])) Object.assign(restored, { lutTables })
   }
-  return restored
+  return withoutHidden(restored)
 }
 
 /** Whether nothing changed that a step could bring back. */

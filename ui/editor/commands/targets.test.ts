@@ -234,6 +234,13 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ type: 'SELECT_CLIP', payload: 'C' }, ...Array(5).fill({ payload: { clipId: 'C' } })],
   ],
   [
+    'timeline.addKeyframe',
+    'means the film below a logo that shy mode hides',
+    { ...film(), shyMode: true, tracks: [{ ...film().tracks[0]!, shy: true }, ...film().tracks.slice(1)] },
+    3,
+    [{ type: 'SELECT_CLIP', payload: 'B' }, ...Array(5).fill({ payload: { clipId: 'B' } })],
+  ],
+  [
     'clip.freezeFrame',
     'takes the chosen film that is seen there',
     film(chosen('B', 'b', 'C', 'c')),

@@ -5,6 +5,7 @@ import { keyframeValueAt } from '@/common/keyframes'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import {
   clipEnd,
+  clipIdsFrom,
   clipPropertiesOf,
   type EditorState,
   hasPlace,
@@ -89,11 +90,13 @@ function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
   const isThere = isSeenAt(time)
   const chosen = chosenAt(state, isThere).map(({ clip }) => clip)
-  const open = allClips(state.tracks.filter(isOpenTrack))
+  const open = clipIdsFrom({ ...state, tracks: state.tracks.filter(isOpenTrack) })
   // Subtitles lie over all of a film, and nobody means them without having chosen them, nor what is locked or hidden.
   // On a cut the later clip is seen.
   const rank = (clip: TimelineClip) =>
-    4 * Number(isCaption(clip)) + 2 * Number(!open.includes(clip)) + Number(isSameTime(clipEnd(clip), time))
+    4 * Number(isCaption(clip)) +
+    2 * Number(!open.includes(clip.id)) +
+    Number(isSameTime(clipEnd(clip), time))
   const others = allClips(state.tracks)
     .filter(isThere)
     .toSorted((a, b) => rank(a) - rank(b))
