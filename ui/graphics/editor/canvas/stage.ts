@@ -1,7 +1,7 @@
 import { createContext } from 'react'
 import type { CompFrame, GraphicCompBody, Vec2 } from '@/common/graphics'
 import { useNeeded } from '@/ui/shell/kit'
-import type { ExpectNewLayer, GestureTransaction, GraphicEditor } from '../editing'
+import type { GestureTransaction, GraphicEditor } from '../editing'
 import type { ViewPlace } from '../hit'
 
 export interface OnScreen {
@@ -18,7 +18,6 @@ export interface Stage extends Omit<GraphicEditor, 'comp' | 'compId'> {
   /** Everything that can be picked, evaluated when it is first asked for. */
   frame: CompFrame
   gestures: GestureTransaction
-  expectNewLayer: ExpectNewLayer
   /** Pixels of the composition within which a press still means a layer. */
   tolerance: number
   lockedIds: ReadonlySet<string>

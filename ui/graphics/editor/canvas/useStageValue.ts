@@ -1,6 +1,6 @@
 import { type RefObject, useMemo, useRef } from 'react'
 import { buildLayerTree, type CompFrame, type GraphicCompBody } from '@/common/graphics'
-import { type GraphicEditor, useGestureTransaction, useSelectNewLayer } from '../editing'
+import { type GraphicEditor, useGestureTransaction } from '../editing'
 import { compToScreen, pickableLayerTree, screenToComp, type ViewPlace } from '../hit'
 import { useGraphicView } from '../view'
 import type { Stage } from './stage'
@@ -15,7 +15,6 @@ export function useStageValue(
 ): Stage {
   const time = useGraphicView((view) => view.time)
   const gestures = useGestureTransaction()
-  const expectNewLayer = useSelectNewLayer(graphic.comp)
   // A drag goes on while the picture is moved or enlarged under it.
   const latest = useRef(place)
   latest.current = place
@@ -36,7 +35,6 @@ export function useStageValue(
         return frame
       },
       gestures,
-      expectNewLayer,
       tolerance: HIT_TOLERANCE_PX / (place.zoom || 1),
       lockedIds: new Set(comp.layers.filter(({ switches }) => switches.locked).map(({ id }) => id)),
       toView,
@@ -48,5 +46,5 @@ export function useStageValue(
       },
       toScreen: (point) => compToScreen(point, place),
     }
-  }, [graphic, viewport, place, time, gestures, expectNewLayer])
+  }, [graphic, viewport, place, time, gestures])
 }

@@ -1,6 +1,5 @@
 export * from './GraphicPlayButton'
 export * from './gesture'
-export * from './newLayer'
 export * from './playback'
 export * from './pointerDrag'
 export * from './spaceTap'

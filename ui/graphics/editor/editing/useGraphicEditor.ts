@@ -68,14 +68,15 @@ export function useGraphicEditor(): GraphicEditor {
 
   const run = useCallback<RunGraphicCommand>(
     (id, params = {}, { coalesceKey } = {}) => {
-      const layerIds = () =>
-        documentOf(editor)?.items.flatMap(({ comp }) => comp.layers.map((layer) => layer.id)) ?? []
-      const known = id === 'layer.duplicate' && new Set(layerIds())
       const view = currentGraphicView(editor)
+      const shownId = resolveActiveCompId(documentOf(editor), view.activeCompId)
+      const layerIds = () => findComp(documentOf(editor), shownId)?.layers.map((layer) => layer.id) ?? []
+      const known = new Set(layerIds())
       editor.dispatch({ type: 'GFX_COMMAND', payload: { id, params, view, coalesceKey } })
-      // Whoever copies goes on with the copies.
-      const copies = known ? layerIds().filter((one) => !known.has(one)) : []
-      if (copies.length > 0) graphicViewStore.set({ selectedLayerIds: copies })
+      // Whoever adds a layer or copies some goes on with these. Nesting leaves guides as well, behind the new layer.
+      const added = layerIds().filter((one) => !known.has(one))
+      const chosen = id === 'layer.duplicate' ? added : added.slice(0, 1)
+      if (chosen.length > 0) graphicViewStore.set({ selectedLayerIds: chosen })
     },
     [editor],
   )

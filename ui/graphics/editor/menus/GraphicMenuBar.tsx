@@ -4,7 +4,7 @@ import { useEditor, useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { useScreenMenus } from '@/ui/menu'
 import { pageTextMeasurer } from '@/ui/render/graphics'
 import type { MenuEntry } from '@/ui/shell/kit'
-import { type ExpectNewLayer, type RunGraphicCommand, useGraphicEditor, useSelectNewLayer } from '../editing'
+import { useGraphicEditor } from '../editing'
 import { defaultGraphicDock, graphicViewStore, hideShyLayers, showGraphicPanel } from '../view'
 import { graphicMenuContext } from './context'
 import type { CommandRunner } from './dialogs/CommandDialog'
@@ -23,17 +23,11 @@ const DIALOGS: Readonly<Record<GraphicDialog, ComponentType<CommandFormProps>>> 
 interface GraphicDialogHostProps extends CommandRunner {
   open: { dialog: GraphicDialog; params: object } | null
   doc: GraphicDocument | null
-  expectAdded: ExpectNewLayer
 }
 
-function GraphicDialogHost({ open, run, expectAdded, ...props }: GraphicDialogHostProps) {
+function GraphicDialogHost({ open, ...props }: GraphicDialogHostProps) {
   const Dialog = open && DIALOGS[open.dialog]
-  if (!Dialog) return null
-  const runAndSelect: RunGraphicCommand = (id, params, options) => {
-    if (id === 'layer.precompose') expectAdded({ selectedKeyIds: [] })
-    run(id, params, options)
-  }
-  return <Dialog {...props} start={open.params} run={runAndSelect} />
+  return Dialog && <Dialog {...props} start={open.params} />
 }
 
 type Reason = true | string
@@ -61,12 +55,11 @@ const TAKEN_OVER = ['file.save', 'edit.undo', 'edit.redo']
 export const GraphicMenuBar = memo(function GraphicMenuBar() {
   const { undo, redo, saveProject, getState } = useEditor()
   const graphic = useGraphicEditor()
-  const { doc, comp, compId, run, can } = graphic
+  const { doc, compId, run, can } = graphic
   const canUndo = useEditorView((view) => view.canUndo)
   const canRedo = useEditorView((view) => view.canRedo)
   const dialog = useStoreSelector(graphicDialog)
   useEffect(() => () => graphicDialog.set(null), [])
-  const expectAdded = useSelectNewLayer(comp)
 
   const builtins: Readonly<Record<BuiltinId, { reason: Reason; run: () => void }>> = {
     undo: { reason: canUndo || 'Nichts rückgängig zu machen', run: undo },
@@ -83,7 +76,6 @@ export const GraphicMenuBar = memo(function GraphicMenuBar() {
     if (action.kind === 'builtin') return builtins[action.id].run()
     const { id, params } = action
     if (action.dialog) return graphicDialog.set({ dialog: action.dialog, params })
-    if (id.startsWith('layer.new.')) expectAdded()
     if (id === 'comp.setActive')
       graphicViewStore.set({ activeCompId: (params as { compId: string }).compId, ...NOTHING })
     run(id, params)
@@ -111,13 +103,6 @@ export const GraphicMenuBar = memo(function GraphicMenuBar() {
   useScreenMenus(menus)
 
   return (
-    <GraphicDialogHost
-      open={dialog}
-      doc={doc}
-      run={run}
-      can={can}
-      expectAdded={expectAdded}
-      onClose={() => graphicDialog.set(null)}
-    />
+    <GraphicDialogHost open={dialog} doc={doc} run={run} can={can} onClose={() => graphicDialog.set(null)} />
   )
 })

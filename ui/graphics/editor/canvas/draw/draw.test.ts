@@ -52,7 +52,6 @@ test.each([
     time: seconds * SECOND,
     can: desk.can.bind(desk),
     run: desk.run.bind(desk),
-    expectNewLayer: () => {},
   }
   const corners = [
     [0, 0],

@@ -50,16 +50,12 @@ function drawIntoSelection(stage: Stage, alt: boolean, drawing: (inverse: Mat3) 
   return true
 }
 
-function drawNewLayer(
-  { comp, compId, can, run, expectNewLayer }: Stage,
-  drawn: DrawnShape,
-  baseName: string,
-) {
+function drawNewLayer({ comp, compId, can, run }: Stage, drawn: DrawnShape, baseName: string) {
   const name = nextLayerName(comp, baseName, ({ source }) => source?.shape?.type === drawn.shape.type)
   const params = { compId, name, ...drawn }
   if (can('layer.new.shape', params) !== true) return
-  expectNewLayer({ tool: 'select' })
   run('layer.new.shape', params)
+  graphicViewStore.set({ tool: 'select' })
 }
 
 export function finishShape(

@@ -79,7 +79,6 @@ export function useTextEditing(stage: Stage) {
     if (!goesOn) setEditing((current) => (current?.target === target ? null : current))
     const command = textCommitCommand(stage.getDoc(), target, text, time)
     if (!command || stage.can(command.id, command.params) !== true) return
-    if (target.kind === 'new') stage.expectNewLayer({ tool: 'text' })
     stage.run(command.id, command.params, { coalesceKey: editing.key })
     if (goesOn) setEditing({ ...editing, target: { ...target, kind: 'layer', original: text } })
   }

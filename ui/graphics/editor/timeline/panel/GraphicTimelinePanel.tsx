@@ -93,7 +93,7 @@ function LayerTimeline(props: LayerTimelineProps) {
   )
   const height = heightOf(lines)
   const reorder = useReorder(body, lines, desk)
-  const drop = useCompositionDrop(panel, comp, desk)
+  const drop = useCompositionDrop(panel, desk)
   const drawn = lines.length > 0 ? lines.slice(lineAt(lines, room.from), lineAt(lines, room.to) + 1) : []
 
   return (

@@ -1,19 +1,15 @@
 import { type DragEvent, type RefObject, useState } from 'react'
-import type { GraphicCompBody } from '@/common/graphics'
 import { whileHeld } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { useSelectNewLayer } from '../../editing'
 import { droppedComposition, hasComposition } from '../../view'
 import type { TimelineDesk } from '../desk'
 
 /** A composition that is dropped on the panel becomes a layer of the one that shows. */
 export function useCompositionDrop(
   panel: RefObject<HTMLElement | null>,
-  comp: GraphicCompBody,
   { compId, run, can }: Pick<TimelineDesk, 'compId' | 'run' | 'can'>,
 ) {
   const [isOver, setOver] = useState(false)
-  const expectNewLayer = useSelectNewLayer(comp)
   const handlers = {
     ...whileHeld((event: DragEvent) => {
       if (!hasComposition(event.dataTransfer)) return
@@ -35,7 +31,6 @@ export function useCompositionDrop(
         globalToast.info(verdict || 'Diese Komposition lässt sich hier nicht einfügen.')
         return
       }
-      expectNewLayer()
       run('layer.new.precomp', params)
     },
   }
