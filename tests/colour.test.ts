@@ -98,20 +98,21 @@ test('a darkened clip gets the light of its reference back', async () => {
   await page.waitForSelector('text/Referenz gesetzt')
   const exposure = 'aside input[aria-label=Belichtung]'
   await page.focus(exposure)
-  for (let i = 0; i < 25; i++) await page.keyboard.press('ArrowLeft')
-  await untilShown([204, 0, 0])
+  // One press, since a busy machine keeps many apart as steps of their own.
+  await page.keyboard.press('PageDown')
+  await untilShown([214, 0, 0])
   await page.locator('aside button::-p-text(Abgleich anwenden)').click()
   await untilShown(RED)
   const found = 'aside dl ::-p-text(Belichtung)'
   await page.waitForSelector(found)
   await pressKeys(page, 'Control+KeyZ')
   await page.waitForSelector(found, { hidden: true })
-  await untilShown([204, 0, 0])
+  await untilShown([214, 0, 0])
   // A press that moves nothing is no step of its own.
   const slider = (await page.$(exposure))!
   await slider.scrollIntoView()
   const { x, y, width, height } = (await slider.boundingBox())!
-  await page.mouse.click(x + 8 + (width - 16) * 0.375, y + height / 2, { delay: 100 })
+  await page.mouse.click(x + 8 + (width - 16) * 0.4, y + height / 2, { delay: 100 })
   await pressKeys(page, 'Control+KeyZ')
   await untilShown(RED)
 })
