@@ -1,7 +1,8 @@
+import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, expect, test } from 'vitest'
 import type { RunningApp } from './app'
-import { click, prepareTests, pressKeys, saveProject, startWithFilm, testFolder } from './helpers'
+import { click, makeFilm, prepareTests, pressKeys, saveProject, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('keyboard')
 let app: RunningApp
@@ -361,4 +362,29 @@ test('what a key shows beside the picture is not hidden by the large one', async
     await pressKeys(page, keys)
     await page.waitForSelector('[title="Vorschau im Vollbild"]')
   }
+})
+
+test('the Delete key takes no medium that was chosen before others were looked for', async () => {
+  const { page } = app
+  const films = ['Wald.mp4', 'Wiese.mp4'].map((name) => join(folder, name))
+  for (const film of films) makeFilm(film, 1)
+  app.chooseFiles(films)
+  await click(page, 'button[title="Medien importieren"]')
+  const search = '[placeholder="Medien durchsuchen..."]'
+  for (const name of ['Wald', 'Wiese']) {
+    await click(page, search)
+    await pressKeys(page, 'Control+KeyA')
+    await page.keyboard.type(name)
+    await page.waitForFunction(() => document.querySelectorAll('[data-media-id]').length === 1)
+    await page.waitForSelector(`[data-media-id]::-p-text(${name})`)
+    await page.keyboard.down('Control')
+    await click(page, '[data-media-id] button')
+    await page.keyboard.up('Control')
+  }
+  await pressKeys(page, 'Delete')
+  await page.waitForSelector('text/Nichts gefunden')
+  await click(page, search)
+  await pressKeys(page, 'Control+KeyA')
+  await page.keyboard.type('Wald')
+  await page.waitForSelector('[data-media-id]::-p-text(Wald)')
 })

@@ -1,7 +1,6 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { searchable } from '@/common/basics'
 import { listedMedia, type MediaItem, mediaUsageCounts, ROOT_BIN_ID } from '@/common/project'
-import { shallowEqual } from '@/common/store'
 import { featuresWith, type MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { matchesShortcut } from '@/ui/settings'
@@ -151,12 +150,12 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     onActivate: activate,
     onContextMenu: openMenu,
   })
-  // Films and photos stand in tabs of their own, and can be chosen together.
-  const all = useEditorSelector((state) => listedMedia(state.media), shallowEqual)
-  const menuItems = menu ? menu.ids.flatMap((id) => all.find((item) => item.id === id) ?? []) : []
+  // Films and photos stand in tabs of their own, and can be chosen together; in another folder nobody sees them.
+  const chosen = found.flatMap(({ id }) => (selection.ids.includes(id) ? id : []))
+  const menuItems = menu ? menu.ids.flatMap((id) => found.find((item) => item.id === id) ?? []) : []
 
   const removeChosen = async () => {
-    if (await deleteMedia(editor, selection.ids)) setSelection(NO_SELECTION)
+    if (await deleteMedia(editor, chosen)) setSelection(NO_SELECTION)
   }
 
   const bar = useOneStop()
@@ -223,12 +222,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
           if (event.key === 'Delete' || event.key === 'Backspace') void removeChosen()
           else if (matchesShortcut(event, DESELECT_KEY)) setSelection(NO_SELECTION)
         }}
-        onDragStart={(event) =>
-          dragTogether(
-            event,
-            all.flatMap(({ id }) => (selection.ids.includes(id) ? id : [])),
-          )
-        }
+        onDragStart={(event) => dragTogether(event, chosen)}
       >
         {shown.length === 0 && !importing && (
           <EmptyState
