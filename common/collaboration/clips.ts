@@ -15,14 +15,6 @@ export const CLIPS = ['compositions', '*', 'tracks', '*', 'clips', '*']
 export const idsOf = (compositions: readonly Composition[]) =>
   new Set(compositions.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))))
 
-/** Without links to clips that somebody has deleted while another one linked them. */
-export function linksWithin(pairs: LinkedPair[], compositions: readonly Composition[]): LinkedPair[] {
-  if (pairs.length === 0) return pairs
-  const there = idsOf(compositions)
-  const left = pairs.filter((pair) => there.has(pair.videoClipId) && there.has(pair.audioClipId))
-  return left.length < pairs.length ? left : pairs
-}
-
 const nameOf = ({ videoClipId, audioClipId }: LinkedPair) => `${videoClipId} ${audioClipId}`
 
 /** What one has unlinked while another one cut it isn't linked in its pieces, either. */

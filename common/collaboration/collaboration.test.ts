@@ -333,18 +333,38 @@ test.each([
   },
 )
 
-test('a sound that somebody deletes while another one links it leaves no link', () => {
+test.each([
+  ['deletes', 'no link', { type: 'DELETE_CLIP', payload: { clipId: 'sound' } }, []],
+  [
+    'cuts',
+    'linked pieces',
+    { type: 'SPLIT_CLIP', payload: { clipId: 'sound', splitTime: 1 } },
+    ['sound_a', 'sound_b'],
+  ],
+] as const)('a sound that somebody %s while another one links it leaves %s', (_, __, edit, linked) => {
   const film = project([...start().tracks, track('s', [clip('sound', 0, 2)], { type: 'audio' })])
   const link = changeBy(film, { type: 'LINK_CLIPS', payload: { clipId1: 'a', clipId2: 'sound' } })
-  const removal = changeBy(film, { type: 'DELETE_CLIP', payload: { clipId: 'sound' } })
-  for (const [first, last] of [
-    [link, removal],
-    [removal, link],
-  ]) {
-    const shown = withRemoteChange(withRemoteChange(film, first!), last!)
-    const shared = withEdit(withEdit(sharedContent(film), first!), last!)
-    expect([shown.linkedPairs, shared.linkedPairs]).toEqual([[], []])
+  const edits = [link, changeBy(film, edit)]
+  for (const order of [edits, edits.toReversed()]) {
+    const films = [order.reduce(withRemoteChange, film), order.reduce(withEdit, sharedContent(film))]
+    for (const { linkedPairs = [] } of films)
+      expect(linkedPairs.map(({ audioClipId }) => audioClipId)).toEqual(linked)
   }
+})
+
+test.each([
+  { type: 'SET_PARENT_CLIP', payload: { clipId: 'title', parentClipId: 'a' } },
+  { type: 'SET_TRACK_MATTE', payload: { clipId: 'title', sourceClipId: 'a' } },
+] as const)('%j holds for both pieces of a picture that somebody else cuts at that moment', (tie) => {
+  const film = project([
+    track('t', [clip('title', 0, 2, { type: 'text' })], { type: 'text' }),
+    ...start().tracks,
+  ])
+  const cutting = { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 1 } } as const
+  const { tracks } = run(film, tie, cutting)
+  const edits = [tie, cutting].map((edit) => changeBy(film, edit))
+  for (const order of [edits, edits.toReversed()])
+    expect(order.reduce(withRemoteChange, film)).toMatchObject({ tracks })
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { without } from '@/common/basics'
-import { mapKeeping, mapList, pieceOf, syncedReducer } from '@/common/editing'
+import { mapKeeping, mapList, namingPieces, pieceOf, syncedReducer } from '@/common/editing'
 import { valuesEqual } from '@/common/graphics'
 import {
   areOfOneClip,
@@ -16,7 +16,7 @@ import {
   wholeCompositions,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
-import { CLIPS, clipChanges, idsOf, linksWithin, withoutUnlinked } from './clips'
+import { CLIPS, clipChanges, idsOf, withoutUnlinked } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
 import { withClipsApart, withPartedSounds, withSoundsAlong } from './room'
@@ -145,10 +145,13 @@ export function withEdit(content: SharedContent, edit: Change): SharedContent {
       ? { ...track, clips: track.clips.filter(({ id }) => !isElsewhere(track.id, id)).map(edited) }
       : track
   const inTracks = (composition: Composition) => mapList(composition, 'tracks', withEdited)
-  const compositions = mapKeeping(next.compositions ?? [], inTracks)
-  const links = linksWithin(next.linkedPairs ?? [], compositions)
-  const linkedPairs = withoutUnlinked(links, edit.inside?.linkedPairs ?? {}, content.linkedPairs)
-  return { ...next, compositions, linkedPairs }
+  const { linkedPairs: links = [] } = next
+  const film = namingPieces({
+    compositions: mapKeeping(next.compositions ?? [], inTracks),
+    linkedPairs: links,
+  })
+  const linkedPairs = withoutUnlinked(film.linkedPairs, edit.inside?.linkedPairs ?? {}, content.linkedPairs)
+  return { ...next, ...film, linkedPairs }
 }
 
 /** What somebody else has taken out is neither chosen nor heard alone any more; of what was cut, all pieces are. */
@@ -192,7 +195,8 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   if (!compositions)
     return (state) => {
       const next = changed(state, others)
-      return { ...next, linkedPairs: linksWithin(next.linkedPairs, wholeCompositions(next)) }
+      const { linkedPairs } = namingPieces({ ...next, compositions: wholeCompositions(next) })
+      return { ...next, linkedPairs }
     }
   const here = wholeCompositions(present)
   const now = changed(here, compositions)
@@ -230,7 +234,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const rest = changed(state, others)
     const past = () => (was ? wholeCompositions(was) : (inPast ??= forPast())(wholeCompositions(state), rest))
     const compositions = mapKeeping(isPresent(state) ? now : past(), withinFilm)
-    const next = { ...rest, compositions, linkedPairs: linksWithin((was ?? rest).linkedPairs, compositions) }
+    const next = namingPieces({ ...rest, compositions, linkedPairs: (was ?? rest).linkedPairs })
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
     if (active) {
       const { tracks, markers = [], isMulticam } = active

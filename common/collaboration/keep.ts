@@ -18,7 +18,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, type SharedContent } from './changes'
-import { clipChanges, clipsInWork, idsOf, linksWithin } from './clips'
+import { clipChanges, clipsInWork, idsOf } from './clips'
 import { withEdit } from './content'
 import { withMovedTimes } from './past'
 import { inPlace, PLAYED, withClipsApart, withEachClip } from './room'
@@ -165,9 +165,10 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     })
     return { ...composition, tracks }
   })
-  const isOfLost = (pair: LinkedPair) => lost.has(pair.videoClipId) || lost.has(pair.audioClipId)
+  const isOfLost = ({ videoClipId, audioClipId }: LinkedPair) =>
+    [...lost].some((id) => isOfClip(videoClipId, id) || isOfClip(audioClipId, id))
   const pairs = [
-    ...linksWithin(linkedPairs, whole).filter((pair) => !isOfLost(pair)),
+    ...linkedPairs.filter((pair) => !isOfLost(pair)),
     ...(before.linkedPairs ?? []).filter(isOfLost),
   ]
   const restored = { ...common, linkedPairs: pairs, compositions: withClipsApart(whole, pairs, [common]) }

@@ -29,7 +29,7 @@ export { layClip } from './layClip'
 export { listing } from './listing'
 export { clipsInWords, lostAlong, quotedClip } from './lostAlong'
 export { newSourceOf, playingInstead } from './newSource'
-export type { OpenProject } from './openProject'
+export { inStep, type OpenProject } from './openProject'
 export { pushApart } from './ops/apart'
 export { blackStretches, endOfPictures, gapsBetween } from './ops/black'
 export { cameraShift, camerasAt, isOfCamera } from './ops/cameras'
@@ -40,7 +40,14 @@ export { editTime } from './ops/editTime'
 export { allClips, mapKeeping, mapList, withoutEntry } from './ops/find'
 export { isThroughEdit } from './ops/join'
 export { headroom, isEndless, sourceLengthOf, sourceLimitsOf, sourceWaysOf } from './ops/limits'
-export { clipsWithSounds, isBoundToPicture, soundsOf, withLinkedSounds, withoutFollowers } from './ops/links'
+export {
+  clipsWithSounds,
+  isBoundToPicture,
+  namingPieces,
+  soundsOf,
+  withLinkedSounds,
+  withoutFollowers,
+} from './ops/links'
 export { heldClips, isClipLocked, isHeld, withoutHeld } from './ops/locks'
 export { isNoiseOf } from './ops/looseTransitions'
 export { freeWithSounds } from './ops/many'

@@ -1,8 +1,11 @@
 import { getOrMake } from '@/common/basics'
 import {
   type AudioCrossfade,
+  areOfOneClip,
   type ClipField,
+  type Composition,
   clipFieldsWhere,
+  clipsById,
   type EditorState,
   isMainTrack,
   isOfClip,
@@ -14,7 +17,7 @@ import {
 } from '@/common/project'
 import { ownerAmong } from './cutSounds'
 import { startingAt } from './edges'
-import { allClips, mapAllClips, mapList } from './find'
+import { allClips, mapAllClips, mapKeeping, mapList } from './find'
 import { mapFreeClips } from './locks'
 import { renameMattes } from './mattes'
 
@@ -35,8 +38,9 @@ export const linkPair = (video: string, audio: string): LinkedPair => ({
 
 /** Old clip id → the pieces that took its place; an empty list when it is gone. */
 export type Replacements = Map<string, TimelineClip[]>
+type Replaced = Pick<Replacements, 'get' | 'has'>
 
-function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
+function replacePairs(state: Pick<EditorState, 'tracks' | 'linkedPairs'>, pieces: Replaced): LinkedPair[] {
   const isTouched = (pair: LinkedPair) => pieces.has(pair.videoClipId) || pieces.has(pair.audioClipId)
   if (!state.linkedPairs.some(isTouched)) return state.linkedPairs
   const partners = new Set(
@@ -80,7 +84,7 @@ function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
 }
 
 /** Who leads a clip after others took the place of its parent; null when none did. */
-function leadersNow(clip: TimelineClip, pieces: Replacements) {
+function leadersNow(clip: TimelineClip, pieces: Replaced) {
   const { id, parentClipId, parentPieces } = clip
   const old = parentPieces ?? (parentClipId ? [parentClipId] : [])
   if (!old.some((name) => pieces.has(name))) return null
@@ -93,7 +97,7 @@ function leadersNow(clip: TimelineClip, pieces: Replacements) {
   }
 }
 
-type Carried = (clip: TimelineClip, pieces: Replacements) => Partial<TimelineClip> | null | undefined | false
+type Carried = (clip: TimelineClip, pieces: Replaced) => Partial<TimelineClip> | null | undefined | false
 
 const nothing = () => undefined
 const PARTNERS = clipFieldsWhere('ties', 'partner')
@@ -134,13 +138,34 @@ const CARRIED: Record<NonNullable<ClipField['ties']>, Carried> = {
 const TIES = Object.values(CARRIED).filter((carried) => carried !== nothing)
 
 /** Lets everything that named a clip name the piece that took its place. */
-function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineClip {
+function replaceReferences(clip: TimelineClip, pieces: Replaced): TimelineClip {
   let next = renameMattes(clip, (id) => pieces.get(id)?.map((piece) => piece.id))
   for (const carried of TIES) {
     const change = carried(clip, pieces)
     if (change) next = { ...next, ...change }
   }
   return next
+}
+
+/** What names a clip that somebody else has cut, or made whole, at that moment names what that is now. */
+export function namingPieces<Film extends Pick<EditorState, 'compositions' | 'linkedPairs'>>(
+  film: Film,
+): Film {
+  const tracks = film.compositions.flatMap((composition) => composition.tracks ?? [])
+  const there = clipsById(tracks)
+  const found: Replacements = new Map()
+  const piecesOf = (id: string) => [...there.values()].filter((clip) => areOfOneClip(clip.id, id))
+  const get = (id: string) => {
+    const pieces = there.has(id) ? [] : getOrMake(found, id, () => piecesOf(id))
+    // One that is gone may come back.
+    return pieces.length > 0 ? pieces : undefined
+  }
+  const pieces: Replaced = { get, has: (id) => get(id) !== undefined }
+  const inFilm = (composition: Composition) =>
+    mapAllClips(composition, (clip) => replaceReferences(clip, pieces))
+  const links = replacePairs({ tracks, linkedPairs: film.linkedPairs }, pieces)
+  const linkedPairs = links.filter((pair) => there.has(pair.videoClipId) && there.has(pair.audioClipId))
+  return { ...film, compositions: mapKeeping(film.compositions, inFilm), linkedPairs }
 }
 
 /** Whatever a clip leads, cuts out or changes goes on with another one, while that is in its place. */
