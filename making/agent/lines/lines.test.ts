@@ -102,6 +102,12 @@ test.each<[string, ToolInput, string[]]>([
     { clipId: 'a', effect_id: 'gaussianBlur', params: { radius: 40 } },
     ['Effekt „Gaußscher Weichzeichner“ auf „Strand“: Radius 40'],
   ],
+  // Where its middle lies is no setting.
+  [
+    'apply_effect',
+    { clipId: 'a', effect_id: 'zoom-blur', params: { amount: 40 } },
+    ['Effekt „Zoom-Unschärfe“ auf „Strand“: Stärke 40'],
+  ],
   // As the inspector calls it.
   ['set_audio_role', { clip_id: 's', role: 'ambience' }, ['Clip-Typ von „Lied“: Atmo']],
   [

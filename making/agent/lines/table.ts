@@ -125,20 +125,21 @@ function effectLine({ clipId, effectInstance, paramName, keyframe, ...use }: Pay
   )
   const effect = now ?? was
   if (!effect) return undefined
+  const place = `Effekt „${effect.name}“ auf ${names.clip(clipId)}`
+  if (!now) return `${place} entfernen`
   const usual = (was ?? createEffectInstance(effect.effectId))?.params
   // The value beneath goes with a first keyframe.
   const isOther = (value: unknown, name: string) =>
-    !valuesEqual(value, usual?.[name]) && !now?.keyframes?.[name]?.length
-  const set = keyframe ? { [paramName]: keyframe.value } : filterValues(now?.params, isOther)
-  const values = Object.entries(set).map(([name, value]) => {
-    const row = definitionOfUse(effect)?.parameters.find((one) => one.name === name)
-    const choice = row && 'options' in row && row.options.find((one) => one.value === value)?.label
+    !valuesEqual(value, usual?.[name]) && !now.keyframes?.[name]?.length
+  const set: Payload = keyframe ? { [paramName]: keyframe.value } : filterValues(now.params, isOther)
+  const rows = definitionOfUse(effect)?.parameters.filter(({ name }) => name in set) ?? []
+  const values = rows.map((row) => {
+    const value = set[row.name]
+    const choice = 'options' in row && row.options.find((one) => one.value === value)?.label
     const shown =
       typeof value === 'boolean' ? (value ? 'an' : 'aus') : typeof value === 'object' ? '' : number(value)
-    return `${row?.displayName ?? name} ${choice || shown}`.trim()
+    return `${row.displayName} ${choice || shown}`.trim()
   })
-  const place = `Effekt „${effect.name}“ auf ${names.clip(clipId)}`
-  if (!now) return `${place} entfernen`
   if (values.length > 0)
     return `${place}: ${values.join(', ')}${keyframe ? `, nach ${seconds(keyframe.time)}` : ''}`
   if (!was) return place
