@@ -1137,6 +1137,7 @@ test('a title that fades by keyframes still does so without a preset, and the mo
 
 test.each<[string, ToolInput]>([
   ['set_track_audio', { track_id: 'Musik', muted: false }],
+  ['apply_lut', { clip_id: 'b', lut: 'none' }],
   ['set_transition', { clipId: 'b', direction: 'out', kind: 'none', duration: 0 }],
 ])('what is so already makes no step: %s %j', async (tool, input) => {
   const { result, history } = await callTool(tool, input, film())

@@ -1,9 +1,8 @@
-import { isNumber } from '@/common/basics'
 import { importedLuts, planSimpleColor, simpleColorOf } from '@/common/editing/effects'
 import { LUT_LOOK_FILTERS, resolveLutLook } from '@/common/effects'
 import { clipsOfFilm } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { clampToRange, listed, refuse, withWarnings } from '../input'
+import { clampToRange, listed, refuse, UNCHANGED, withWarnings } from '../input'
 import { findColorClip } from './clip'
 
 const NO_LUT = /^(?:none|off|keine?r?|ohne|aus)$/i
@@ -22,13 +21,14 @@ export const applyLut: AgentTool = {
   run(project, { clip_id: clipId, lut: given, intensity: wanted }) {
     const clip = findColorClip(project, clipId)
     const lut: string = given.trim()
+    const { lut: present } = simpleColorOf(clip)
     if (NO_LUT.test(lut)) {
+      if (!present) return { clipId, lut: 'none', note: UNCHANGED }
       project.apply([planSimpleColor(clip, { lut: null })])
       return { clipId, lut: 'none' }
     }
     const notes: string[] = []
-    const present = simpleColorOf(clip).lut?.intensity
-    const usual = isNumber(present) ? Math.round(present * 100) : 100
+    const usual = Math.round((present?.intensity ?? 1) * 100)
     const intensity = clampToRange(wanted ?? usual, 'intensity', { min: 0, max: 100 }, notes)
     // An imported one is a table that some clip carries already.
     const state = project.state()
