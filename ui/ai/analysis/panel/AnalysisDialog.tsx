@@ -124,7 +124,7 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
     >
       <div className="flex flex-col items-stretch gap-4">
         <ErrorBanner error={run.error ?? problem} />
-        {!runtime && !problem && <Spinner />}
+        {!runtime && !problem && !isBusy && <Spinner />}
         {runtime && !runtime.isReady && !isBusy && (
           <Setup
             runtime={runtime}
