@@ -19,3 +19,9 @@ export interface OpenProject {
   /** Aborted when the project closes; what still runs for it ends then. */
   readonly signal: AbortSignal
 }
+
+/** The project for work whose edits belong to a step of the history. */
+export const inStep = <Film extends Pick<OpenProject, 'apply'>>(film: Film, step: EditOptions): Film => ({
+  ...film,
+  apply: (actions, options) => film.apply(actions, { ...step, ...options }),
+})

@@ -137,7 +137,6 @@ export const FURTHER_LABELS: Readonly<Record<string, string>> = {
   SET_MULTICAM_CROSSFADE_SETTINGS: 'Multicam-Blende',
   SET_PROJECT_NOTES: 'Projektnotizen',
   ADD_TO_EXPORT_QUEUE: 'Zur Warteschlange hinzufügen',
-  UPDATE_CLIP_PROPS_BATCH: 'Eigenschaften mehrerer Clips',
   UPDATE_CLIP_REVERSED: 'Rückwärts',
   SET_PARENT_CLIP: 'Übergeordneter Clip',
   TOGGLE_CLIP_SOLO: 'Clip solo',
@@ -147,7 +146,6 @@ export const FURTHER_LABELS: Readonly<Record<string, string>> = {
   UNGROUP_CLIPS: 'Gruppierung aufheben',
   UPDATE_SPEED_TRANSITION: 'Tempo-Übergang',
   CLEAR_TRACK: 'Spur leeren',
-  UPDATE_TRACK: 'Spur ändern',
   SET_AUDIO_TRACK_TYPE: 'Kanäle der Spur',
   SET_TRACK_TARGET: 'Quellziel',
 }

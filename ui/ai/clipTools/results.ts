@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction, type OpenProject, piecesOf } from '@/common/editing'
+import { actionWith, type EditorAction, inStep, type OpenProject, piecesOf } from '@/common/editing'
 import { clipsOfFilm, type MediaItem, type TimelineClip } from '@/common/project'
 
 /** What a tool remembers of its last result, with the clip. */
@@ -110,6 +110,5 @@ export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
   label: string,
   begunAt?: number,
 ): Project {
-  const step = { label, begunAt, partOf: `${label}_${Date.now()}` }
-  return { ...project, apply: (actions, options) => project.apply(actions, { ...step, ...options }) }
+  return inStep(project, { label, begunAt, partOf: `${label}_${Date.now()}` })
 }

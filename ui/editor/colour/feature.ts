@@ -32,9 +32,9 @@ export const colourFeature: EditorFeature = {
     { ...section, category: 'video', tab: 'styles', clipTypes: clipTypesThatAre('graded') },
     { ...section, category: SHAPE_INSPECTOR, tab: 'styles' },
   ]),
-  measureAnew({ props }, clip) {
+  measureAnew({ props }, clip, project) {
     const { enabled, faces } = (props?.autoExposure ?? {}) as Partial<AutoExposure>
-    return enabled && faces ? measureFaces(clip) : undefined
+    return enabled && faces ? measureFaces(clip, project) : undefined
   },
   panels: [panel({ key: 'scopes', slot: 'upper', load: async () => ScopesPlace })],
 }

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { OpenProject } from '@/common/editing'
 import type { InspectorPlace, SidePanelKey } from '@/common/panels'
 import type {
   ClipType,
@@ -149,7 +150,7 @@ export interface EditorFeature {
   mediaMenu?(editor: EditorContextValue, item: MediaItem): MenuEntry[]
   clipMenu?(editor: EditorContextValue, clip: TimelineClip): MenuEntry[]
   /** Finds out of a clip's new source what is known of its old one; nothing where that is nothing. */
-  measureAnew?(old: TimelineClip, clip: TimelineClip): Promise<unknown> | undefined
+  measureAnew?(old: TimelineClip, clip: TimelineClip, project: OpenProject): Promise<unknown> | undefined
   /** Answers whether the drop was its own. */
   dropOnLane?(drop: LaneDrop): boolean
   importFile?: FileImport

@@ -83,11 +83,11 @@ export const motionToolsFeature: EditorFeature = {
       }
     }),
   ],
-  measureAnew(old, clip) {
+  measureAnew(old, clip, project) {
     const { enabled, focusPoint, focusPath } = (old.props?.quality as QualitySettings)?.autoReframe ?? {}
     const works = [
-      old.stabilization?.status === 'applied' && clip.type === 'video' && steadyAnew(old, clip),
-      enabled && focusPath && focusPoint && focusPoint !== 'center' && findFocus(clip, focusPoint),
+      old.stabilization?.status === 'applied' && clip.type === 'video' && steadyAnew(old, clip, project),
+      enabled && focusPath && focusPoint && focusPoint !== 'center' && findFocus(clip, focusPoint, project),
     ].filter(Boolean)
     return works.length > 0 ? Promise.all(works) : undefined
   },

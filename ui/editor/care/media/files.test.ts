@@ -5,6 +5,7 @@ import { createEditorHistory, type EditorHistory } from '@/common/editing'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
+import { openEditor } from '@/making/world/projects/testing'
 import { givenCards } from '@/tests/fixtures/cards'
 import { endClipsWithFile, followRecordings } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -243,7 +244,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   // Made sharper, it doesn't say itself what it was made of.
   tracks.push(track('v3', [clip('fine', 3, 2, { mediaId: 'fine', takeOf: CLIP, takeFrom: 0 })]))
   const media = [film, lapel, medium('fine')]
-  const history = createEditorHistory({ ...project(tracks), media })
+  const { history } = openEditor('/p', { ...project(tracks), media })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
   const close = followLinks(editor)
@@ -322,7 +323,7 @@ test('a recording in whose place another file is linked while it grows doesn’t
   onTestFinished(() => void vi.useRealTimers())
   const [source, other] = ['/Karte/Rede.mp4', '/Karte/neu.mp4']
   const film = { ...medium('Rede'), path: '/p/Rede.mp4', original_path: source, isGrowing: true }
-  const history = createEditorHistory(project([], { media: [film] }))
+  const { history } = openEditor('/p', project([], { media: [film] }))
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
   const sizes = [5, 7, 9]

@@ -162,7 +162,7 @@ export async function relink(
     )
   // It comes with the editor's panels, later than this.
   const { measureAnew } = await import('@/ui/editor/timeline')
-  measureAnew(state, getState(), item, mediaId)
+  measureAnew(state, item, step, mediaId)
 }
 
 /** Undo and redo point media to files that they had before: the project's folder has to know that, too. */

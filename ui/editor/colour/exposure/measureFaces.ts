@@ -10,8 +10,8 @@ import { globalToast } from '@/ui/shell/toast'
 export const faceWork = ({ id }: TimelineClip) => `faceLight|${id}`
 
 /** Finds out how bright the faces of a clip are, and keeps them so. */
-export async function measureFaces(clip: TimelineClip) {
-  const project = compositionWith(currentProject.get()!, clip.id)
+export async function measureFaces(clip: TimelineClip, film = currentProject.get()!) {
+  const project = compositionWith(film, clip.id)
   const stretch = sourceStretchOf(clip, mediumOf(clip, project.state().media))
   if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
   try {

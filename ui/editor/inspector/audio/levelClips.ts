@@ -112,15 +112,16 @@ function voiceOf({ mediaId, audio }: TimelineClip): string {
 }
 
 /** The same wish for another sound. */
-export function levelAnew({ audio }: TimelineClip, clip: TimelineClip) {
+export function levelAnew({ audio }: TimelineClip, clip: TimelineClip, project?: Wanted['project']) {
   const level = audio?.effects?.autoLevel as (AutoLevel & Partial<Wanted>) | undefined
-  return level?.enabled && !level.isLed ? levelClips([clip], { maxPeak: -1, ...level }) : undefined
+  return level?.enabled && !level.isLed ? levelClips([clip], { maxPeak: -1, ...level, project }) : undefined
 }
 
 interface Wanted {
   /** Neither louder than this, nor with higher peaks than that. */
   targetLUFS?: number
   maxPeak: number
+  project?: Parameters<typeof compositionWith>[0]
 }
 
 export const levelWork = (clips: readonly TimelineClip[]) => `loudness|${clips[0]?.id}`
@@ -139,9 +140,10 @@ export async function levelClips(clips: readonly TimelineClip[], wanted: Wanted)
  * get one gain: the same voice would jump from one to the next. All come out alike, as loud as the one that has the
  * highest peaks can be; what lies beneath them stays as far beneath. Answers what to tell.
  */
-async function level(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted, signal: AbortSignal) {
+async function level(clips: readonly TimelineClip[], wanted: Wanted, signal: AbortSignal) {
+  const { targetLUFS, maxPeak, project = currentProject.get()! } = wanted
   // Measuring takes a while, in which the clips may have changed and another composition been opened.
-  const film = compositionWith(currentProject.get()!, clips[0]!.id)
+  const film = compositionWith(project, clips[0]!.id)
   const { media } = film.state()
   const leaderOf = leadersIn(clips, film.state())
   const leading = clips.filter((clip) => leaderOf(clip) === clip)

@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { compositionOf } from '@/common/editing'
+import { compositionOf, inStep } from '@/common/editing'
 import type { FileOnDisk } from '@/making/world/media'
 import { currentProject, followProject } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
@@ -34,8 +34,7 @@ export async function importByFeatures(
   const film = followed && compositionOf(followed, compositionId)
   // However many files, one step.
   const step = { by: 'user', partOf: generateId('files') } as const
-  const apply: typeof editor.apply = (actions, options) => film!.apply(actions, { ...step, ...options })
-  const here = film ? { ...editor, getState: film.state, apply } : editor
+  const here = film ? inStep({ ...editor, getState: film.state, apply: film.apply }, step) : editor
   for (const source of sources) {
     const extension = source.name.toLowerCase().split('.').pop()!
     const feature = featuresWith('importFile').find(({ importFile }) =>

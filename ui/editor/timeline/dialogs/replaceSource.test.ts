@@ -54,6 +54,9 @@ test('a new recording is brought to the loudness of the old one, and what belong
     expect.stringMatching(/„Spuren trennen“ und „Stimme optimieren“.*„neu.wav“/),
   )
   expect(warn).toHaveBeenCalledWith(expect.stringMatching(/Masken folgen weiter der alten Aufnahme/))
+  expect(history.historyStack.at(-1)!.actionLabel).toBe('Quelle ersetzen')
+  history.undo()
+  expect([history.canUndo, levelNow()]).toEqual([false, autoLevel])
 })
 
 test('a rendered clip gets the new recording with its own looks, and not the old one back', async () => {

@@ -7,6 +7,7 @@ import { workOn } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
 export type FocusPoint = NonNullable<AutoReframe['focusPoint']>
+type Sought = Exclude<FocusPoint, 'center'>
 
 export const withReframe = (
   quality: QualitySettings | undefined,
@@ -19,8 +20,8 @@ export const withReframe = (
 export const searchFor = (focusPoint: FocusPoint, { id }: TimelineClip) => `${focusPoint}|${id}`
 
 /** Finds what a clip's new format is cut out around. */
-export async function findFocus(clip: TimelineClip, focusPoint: Exclude<FocusPoint, 'center'>) {
-  const project = compositionWith(currentProject.get()!, clip.id)
+export async function findFocus(clip: TimelineClip, focusPoint: Sought, film = currentProject.get()!) {
+  const project = compositionWith(film, clip.id)
   const found = sourceStretchOf(clip, mediumOf(clip, project.state().media))
   // A still picture has one moment.
   const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found

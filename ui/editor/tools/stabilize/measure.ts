@@ -1,9 +1,8 @@
-import { compositionWith, type EditorAction, piecesOfTake } from '@/common/editing'
+import { compositionWith, type EditorAction, type OpenProject, piecesOfTake } from '@/common/editing'
 import { type CameraMotion, STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
 import { mediumOf, type TimelineClip } from '@/common/project'
 import { type SourceStretch, sourceStretchOf } from '@/common/timeline'
 import { desktop, fileNow } from '@/host/bridge'
-import { currentProject } from '@/making/world/projects'
 import { lastingWork, workOn } from '@/ui/editor/state'
 
 const known = new Map<string, CameraMotion>()
@@ -66,16 +65,12 @@ export function steadyAction(
 }
 
 /** Holds a clip as still as another one. */
-export async function steadyAnew(old: TimelineClip, clip: TimelineClip) {
-  const project = compositionWith(currentProject.get()!, clip.id)
+export async function steadyAnew(old: TimelineClip, clip: TimelineClip, film: OpenProject) {
+  const project = compositionWith(film, clip.id)
   const stretch = sourceStretchOf(clip, mediumOf(clip, project.state().media))
   if (!stretch) return
   await measureMotion(stretch)
   const motion = knownMotion(stretch)
   const pieces = piecesOfTake(project.state().tracks, clip)
-  if (motion)
-    project.apply(
-      pieces.map((piece) => steadyAction(piece.clip, motion, settingsOf(old))),
-      { label: 'Stabilisieren' },
-    )
+  if (motion) project.apply(pieces.map((piece) => steadyAction(piece.clip, motion, settingsOf(old))))
 }
