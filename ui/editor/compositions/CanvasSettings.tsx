@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { type CanvasSettings as Canvas, defaultCanvasSettings } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
@@ -13,25 +14,27 @@ const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'webp']
 const [MOST_WIDE, MOST_HIGH] = [340, 192]
 
 /** The picture becomes one of the project's media: copies and archives take it along, and it can be found again. */
-async function choosePicture(editor: EditorContextValue): Promise<string | null> {
+async function choosePicture(editor: EditorContextValue) {
   try {
     const [path] = await globalThis.desktopApi!.dialog.openFile({
       title: 'Hintergrundbild auswählen',
       filters: [{ name: 'Images', extensions: PICTURES }],
       properties: ['openFile'],
     })
-    if (!path) return null
+    if (!path) return
+    const partOf = generateId('ground')
     const facts = await globalThis.desktopApi!.fs.stat(path)
     const name = path.split(/[\\/]/).at(-1)!
     const [item] = await importSources(
       [{ name, type: '', path, size: facts.success ? facts.size : 0 }],
       editor,
+      { partOf },
     )
-    return item?.url ?? null
+    if (!item?.url) return
+    editor.apply([{ type: 'SET_CANVAS_SETTINGS', payload: { backgroundImage: item.url } }], { partOf })
   } catch (error) {
     console.error('[CanvasSettings] Error selecting background image:', error)
     globalToast.error('Das Bild konnte nicht ausgewählt werden.')
-    return null
   }
 }
 
@@ -63,10 +66,6 @@ export function CanvasSettings({ onClose }: DialogProps) {
   const stored = useEditorSelector((state) => state.canvasSettings)
   const canvas: Canvas = { ...defaultCanvasSettings(), ...stored }
   const change = (payload: Partial<Canvas>) => dispatch({ type: 'SET_CANVAS_SETTINGS', payload })
-  const pick = async () => {
-    const backgroundImage = await choosePicture(editor)
-    if (backgroundImage) change({ backgroundImage })
-  }
   const { backgroundImage, backgroundBlur } = canvas
   return (
     <Modal title="Canvas-Einstellungen" icon="settings" width={400} backdropCloses onClose={onClose}>
@@ -104,7 +103,7 @@ export function CanvasSettings({ onClose }: DialogProps) {
           <IconButton
             icon={backgroundImage ? 'folder' : 'image'}
             title={backgroundImage ? 'Anderes Bild wählen' : 'Bild auswählen'}
-            onClick={() => void pick()}
+            onClick={() => void choosePicture(editor)}
           />
           {backgroundImage && (
             <IconButton

@@ -239,6 +239,8 @@ export const openBinId = ({ activeBinId, mediaBins }: EditorState): string | und
 interface ImportOptions {
   /** The bin that they come into, in the same step. */
   binId?: string
+  /** The step that it belongs to. */
+  partOf?: string
 }
 
 /** What is being brought in, by project and file, until its import ends. */
@@ -283,7 +285,7 @@ interface Beside {
 async function importAll(
   sources: readonly ImportSource[],
   editor: EditorContextValue,
-  { binId }: ImportOptions,
+  { binId, partOf = generateId('import') }: ImportOptions,
   { gone, broughtIn }: Beside,
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
@@ -300,7 +302,7 @@ async function importAll(
   const takenBack = new AbortController()
   const step = {
     label,
-    partOf: generateId('import'),
+    partOf,
     begunAt: Date.now(),
     onUndone: () => takenBack.abort(),
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { EditOptions } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
 import { createStore } from '@/common/store'
@@ -8,13 +9,13 @@ import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { dropFiles } from './fileDrop'
 
-const copying = vi.hoisted(() => ({ meanwhile: () => {}, files: [] as MediaItem[] }))
+const copying = vi.hoisted(() => ({ meanwhile: (_: EditOptions) => {}, files: [] as MediaItem[] }))
 const film: MediaItem = { id: 'm', name: 'Meer.mp4', type: 'video', duration: 4, path: '/m.mp4' }
 const photo: MediaItem = { id: 'p', name: 'Strand.jpg', type: 'image', path: '/p.jpg' }
 vi.mock('@/ui/editor/media', async (importOriginal) => ({
   ...(await importOriginal<object>()),
-  async importMediaFiles() {
-    copying.meanwhile()
+  async importMediaFiles(_: unknown, __: unknown, step: EditOptions) {
+    copying.meanwhile(step)
     return copying.files
   },
 }))
@@ -86,3 +87,18 @@ it.each([
     close()
   },
 )
+
+it('a dropped film and its import are one step', async () => {
+  const state = project([{ ...track('v', []), isMainTrack: true }])
+  const disk = projectInMemory('/projects/film', state)
+  vi.stubGlobal('desktopApi', disk.api)
+  const { history, close } = openEditor(disk.path, state)
+  copying.meanwhile = (step) =>
+    history.apply([{ type: 'ADD_MEDIA', payload: film }], { ...step, begunAt: Date.now() })
+  copying.files = [film]
+  await dropFiles({ editor: history, formatPrompt: createStore(null) } as unknown as Stage, [])
+  expect(history.getState().tracks[0]!.clips).toHaveLength(1)
+  history.undo()
+  expect(history.getState()).toMatchObject({ media: [], tracks: [{ clips: [] }] })
+  close()
+})

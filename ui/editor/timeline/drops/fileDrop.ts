@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import { compositionOf, type EditorAction } from '@/common/editing'
 import { currentProject, followProject } from '@/making/world/projects'
 import { importMediaFiles, meantUntilBusy } from '@/ui/editor/media'
@@ -14,19 +15,20 @@ export async function dropFiles(stage: Stage, files: readonly File[]): Promise<v
   const open = currentProject.get()!
   const { activeCompositionId } = open.state()
   const isMeant = meantUntilBusy(editor)
+  const partOf = generateId('drop')
   // Large files take their time, and another composition or project is looked at meanwhile.
   const followed = await followProject(open.path, { label: 'Medien einfügen' })
   try {
     const film = compositionOf(followed, activeCompositionId)
-    const items = await importMediaFiles(files, editor)
-    // One drop, one undo.
+    const items = await importMediaFiles(files, editor, { partOf })
+    // One drop, one undo, with the import.
     const lay = () => {
       const before = film.state()
       const isTaken = isMeant() ? () => true : ({ type }: EditorAction) => type !== 'SELECT_CLIP'
       for (const item of items) film.apply(appendMediaActions(film.state(), item).filter(isTaken))
       if (!followed.isOnDisk) askFormat(stage, before, items)
     }
-    editor.inOneStep(lay, { apart: true })
+    editor.inOneStep(lay, { apart: true, partOf })
     await followed.commit()
   } finally {
     followed.end()
