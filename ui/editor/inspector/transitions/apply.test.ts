@@ -48,6 +48,8 @@ test('of two kinds chosen at once the later one stays, with one sound', async ()
   const { tracks } = history.getState()
   expect(tracks[0]!.clips[1]!.transitionIn).toMatchObject({ type: 'crossfade' })
   expect(tracks.slice(1).flatMap(({ clips }) => clips)).toHaveLength(1)
+  history.undo()
+  expect(history.historyStack.at(-1)!.actionLabel).toMatch(/^Transition/)
 })
 
 test.each([

@@ -63,5 +63,5 @@ export async function applyTransition(
     : await soundActions(film, toClipId, transition?.sfx)
   if (latest.get(toClipId) !== change) return
   latest.delete(toClipId)
-  film.apply([change, ...sounds], { merge: historyCoalesceKey(change) })
+  film.apply([...sounds, change], { merge: historyCoalesceKey(change) })
 }
