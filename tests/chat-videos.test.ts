@@ -26,7 +26,8 @@ const told = () =>
 
 test('a message waits for its linked video; long ones load only when the user insists', async () => {
   const { page } = app
-  const cut = join(folder, 'Vorlage.mp4')
+  // The system takes its name for that of a text.
+  const cut = join(folder, 'Vorlage.ts')
   makeFilm(cut, 3)
   await attach(app, cut, 'Referenzvideo')
   // Beside films to work with, nothing else tells which one is followed.
@@ -42,7 +43,7 @@ test('a message waits for its linked video; long ones load only when the user in
   await say(app, 'Schneide den Hafen wie die Vorlage')
   await page.waitForSelector('text/Alles liegt bereit.')
   await page.waitForSelector('[role=log] button[title="Ansehen"] ::-p-text(Der Hafen von Lissabon)')
-  expect(told()).toMatch(/"Vorlage\.mp4" is only the example to follow/)
+  expect(told()).toMatch(/"Vorlage\.ts" is only the example to follow/)
   expect(told()).toMatch(/"Der Hafen von Lissabon[^"]*" is the medium [\w-]+, 40\.0 s long/)
 })
 

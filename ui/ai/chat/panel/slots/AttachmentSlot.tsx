@@ -1,23 +1,21 @@
 import { type DragEvent, useRef, useState } from 'react'
+import { mediaKindOf } from '@/common/media'
 import { acceptedMediaKinds } from '@/making/chat/pieces'
 import { consume, cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { FilledSlot } from './FilledSlot'
 import type { AttachmentSlotProps } from './types'
 
-/** The files that a slot takes, by the list that its file dialog has; files without a type pass. */
-function acceptedFiles(files: Iterable<File>, accept: string): File[] {
-  const kinds = acceptedMediaKinds(accept)
-  return [...files].filter(({ type }) => !type || kinds.some((kind) => type.startsWith(kind)))
-}
+/** Whether a slot takes the file. Systems call some recordings a text, and others nothing at all. */
+const isAccepted = ({ name, type }: File, accept: string) =>
+  acceptedMediaKinds(accept).some((kind) => `${mediaKindOf(name) ?? (type || kind)}/`.startsWith(kind))
 
 /** Takes a file by a click or a drop, and shows the one that it holds. */
 export function AttachmentSlot(props: AttachmentSlotProps) {
-  const { label, hint, video, onAttach, multiple = false, compact = false, disabled = false } = props
-  const { accept = 'video/*' } = props
+  const { label, hint, video, onAttach, multiple, compact, disabled, accept = 'video/*' } = props
   const input = useRef<HTMLInputElement>(null)
   const [isOver, setOver] = useState(false)
   const take = (files: Iterable<File>) => {
-    const taken = acceptedFiles(files, accept)
+    const taken = [...files].filter((file) => isAccepted(file, accept))
     if (taken.length > 0) onAttach(multiple ? taken : taken.slice(0, 1))
   }
   if (video) return <FilledSlot {...props} video={video} />
