@@ -156,6 +156,10 @@ test.each([
     { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b_b', props: { opacity: 40 } } },
     { type: 'HEAL_THROUGH_EDIT', payload: { leftClipId: 'b_a', rightClipId: 'b_b' } },
   ],
+  [
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { opacity: 40 } } },
+    { type: 'REPLACE_WITH_RENDER', payload: { clipId: 'a', mediaId: 'film', format: 'mp4' } },
+  ],
 ] as const)('who keeps %j sees the same pictures as before %j', (own, others) => {
   const keyframes = { opacity: [{ time: 1.5, value: 5, easing: 'linear' as const }] }
   const long = clip('a', 0, 4, { mediaId: 'm', ...sourceRange(10, 14), keyframes })

@@ -136,8 +136,11 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   const inWork = clipsInWork(edit)
   const touched = new Set(inWork.length > 0 ? inWork : edits.keys())
   const gone = [...known!.values()].filter(({ id }) => !now!.has(id))
+  // A film of a clip shows it as it was.
+  const isFilmed = ({ id, renderedFrom }: TimelineClip) =>
+    renderedFrom && touched.has(id) && !known!.get(id)?.renderedFrom
   const isMeant = (whole: TimelineClip) =>
-    gone.some((part) => touched.has(part.id) && isJoinedInto(part, whole))
+    isFilmed(whole) || gone.some((part) => touched.has(part.id) && isJoinedInto(part, whole))
   const wholes = [...now!.values()].filter(isMeant)
   const joined = byId(wholes)
   const parts = gone.filter((part) => wholes.some((whole) => isJoinedInto(part, whole)))
