@@ -16,8 +16,8 @@ import { type MediaTool, runTool } from './MediaTool'
 import { addAIResultToTrack, placeBeside, placeResult } from './place'
 import { forgetActions, type MarkerKey, markerAction, markerOf, sameLooks } from './results'
 import { heardMedium } from './source'
-import { backgroundRemoval, needsSound } from './tools/picture'
-import { missingSides } from './tools/pictureEdits'
+import { backgroundRemoval, compression, imageUpscale, needsSound } from './tools/picture'
+import { cutOutPicture, missingSides } from './tools/pictureEdits'
 import { dubbing } from './tools/soundEdits'
 import { lipSync, translation } from './tools/speech'
 
@@ -585,6 +585,9 @@ describe('a talk that gets another language', () => {
     [translation, 'lips2 20'],
     [lipSync, 'lips2 20'],
     [backgroundRemoval, 'f 35'],
+    [compression, 'lips2 20'],
+    [imageUpscale, 'f 35'],
+    [cutOutPicture, 'f 35'],
   ])('$title is done once more from what was recorded, not from the first result', async (made, sound) => {
     const { project, clips, heardAt } = open()
     const sent: unknown[] = []

@@ -48,11 +48,8 @@ export type MarkerKey =
   /** A tool has silenced what the clip itself said. */
   | 'aiOwnVoice'
 
-const qualityOf = (clip: Pick<TimelineClip, 'props'>) =>
-  (clip.props?.quality ?? {}) as Partial<Record<string, unknown>>
-
-export const markerOf = (clip: Pick<TimelineClip, 'props'>, key: MarkerKey): AiResultMarker | null =>
-  (qualityOf(clip)[key] as AiResultMarker | undefined) ?? null
+export const markerOf = (clip: Pick<TimelineClip, 'props'>, key: MarkerKey) =>
+  (clip.props?.quality as Partial<Record<MarkerKey, AiResultMarker>> | undefined)?.[key] ?? null
 
 export const mediaOf = (marker: AiResultMarker | null): string[] =>
   marker?.mediaId ? [...(marker.others ?? []), marker.mediaId] : []

@@ -30,6 +30,7 @@ export const imageUpscale: MediaTool = {
   icon: 'image',
   marker: 'aiUpscale',
   kind: 'image',
+  isAnew: true,
   blocked: (clip, media) => needsKey('stability', 'Stability') ?? needsSource(clip, media),
   about: () => 'Macht das Bild größer und schärfer. Es geht dafür zu Stability AI.',
   async work({ clip, media, signal, throwIfCancelled, step }) {
@@ -163,6 +164,7 @@ export const compression: MediaTool = {
   icon: 'archive',
   marker: 'aiCompress',
   kind: 'video',
+  isAnew: true,
   blocked: needsSource,
   about: () => 'Macht die Datei kleiner. Das Video geht dafür zu Cloudinary.',
   async work(task) {

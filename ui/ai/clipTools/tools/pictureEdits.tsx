@@ -159,6 +159,7 @@ export const cutOutPicture = ofPhoto({
   title: 'Freistellen',
   icon: 'content_cut',
   marker: 'aiBgRemove',
+  isAnew: true,
   about: () => 'Nimmt den Hintergrund weg: Das Bild wird dort durchsichtig. Es geht dafür zu Stability AI.',
   async work(task) {
     const { file, stability } = await begin(task, 'Freistellen')
