@@ -63,3 +63,11 @@ test('a wall that moves and turns is followed to less than two pixels, both ways
   )
   expect(Math.max(...missed)).toBeLessThan(2)
 }, 300_000)
+
+test('an even wall is said to be one', async () => {
+  const path = join(folder, 'even.mp4')
+  ffmpeg('-f', 'lavfi', '-i', 'color=gray:size=320x180:rate=30:duration=1', '-pix_fmt', 'yuv420p', path)
+  const corners = [20, 80].flatMap((y) => (y === 20 ? [20, 80] : [80, 20]).map((x) => ({ x, y })))
+  const following = planeTrack({ path, start: 0, end: 1, from: 0, corners }, job)
+  await expect(following).rejects.toThrow('zu wenig zu erkennen')
+})

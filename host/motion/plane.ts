@@ -212,7 +212,6 @@ export class PlaneFollower {
     this.last = this.move
     // Behind something else it stays where it was, until it comes out again.
     if (known) this.move = guess
-    else this.last = this.move
     const confidence = known / this.marks.length
     if (known) this.renew(picture)
     return { corners: this.corners.map((corner) => projected(this.moved, corner)), confidence }
@@ -221,15 +220,12 @@ export class PlaneFollower {
 
 /** Where a flat surface of a film goes, and where it came from. */
 export async function planeTrack({ corners, ...job }: PlaneJob, steps: MotionJob): Promise<PlaneTrack> {
+  const cornersIn = (picture: GrayPicture) => corners.map((corner) => toPixels(corner, picture))
   const { fps, start, small, places } = await throughFilm<SeenPlane>(
     {
       ...job,
-      follow: (picture) =>
-        new PlaneFollower(
-          picture,
-          corners.map((corner) => toPixels(corner, picture)),
-        ),
-      chosen: (small) => ({ corners: corners.map((corner) => toPixels(corner, small)), confidence: 1 }),
+      follow: (picture) => new PlaneFollower(picture, cornersIn(picture)),
+      chosen: (picture) => ({ corners: cornersIn(picture), confidence: 1 }),
       lost: (place) => ({ ...place, confidence: 0 }),
     },
     steps,

@@ -17,7 +17,7 @@ interface Following<Place> extends Stretch {
   /** Begins to follow it, from that picture. */
   follow(picture: GrayPicture): Follower<Place>
   /** Where it is in that picture. */
-  chosen(small: { width: number; height: number }): Place
+  chosen(picture: GrayPicture): Place
   /** Where it stands before the pictures that were kept. */
   lost(place: Place): Place
 }
@@ -27,14 +27,13 @@ export async function throughFilm<Place>(
   { signal, progress }: MotionJob,
 ) {
   const { fps, first, small, input, filter, seconds } = await openStretch(stretch)
-  const { width, height } = small
   const chosenAt = Math.max(0, Math.floor((from - first) * fps + 0.001))
   const places: Place[] = []
   const earlier: Uint8Array[] = []
   let follower: Follower<Place> | null = null
   let seen = 0
   const take = (data: Uint8Array) => {
-    const picture = { data, width, height }
+    const picture = { ...small, data }
     seen++
     if (follower) places.push(follower.next(picture))
     else if (seen <= chosenAt) {
@@ -43,8 +42,8 @@ export async function throughFilm<Place>(
     } else {
       follower = follow(picture)
       const back = follow(picture)
-      const before = earlier.toReversed().map((older) => back.next({ data: older, width, height }))
-      const start = chosen(small)
+      const before = earlier.toReversed().map((older) => back.next({ ...small, data: older }))
+      const start = chosen(picture)
       const oldest = lost(before.at(-1) ?? start)
       places.push(...Array.from({ length: chosenAt - earlier.length }, () => oldest))
       places.push(...before.toReversed(), start)

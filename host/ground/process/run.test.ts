@@ -30,6 +30,17 @@ test.each([
     /SIGKILL/,
   ],
   [
+    'somebody who listens and has no use for it',
+    "setInterval(() => process.stdout.write('x'))",
+    {
+      onOutput() {
+        throw new Error('Hier ist nichts.')
+      },
+    },
+    { code: null },
+    /^Hier ist nichts\.$/,
+  ],
+  [
     'a cancelled run',
     'setTimeout(() => {}, 1e5)',
     { signal: AbortSignal.timeout(300) },

@@ -116,7 +116,11 @@ export async function runProgram(program: string, args: readonly string[], optio
       settle(spawnError ? { spawnError } : { code: code || (hasLostEnd(stderr) ? 1 : code), killedBy })
     })
     child.stdout!.on('data', (chunk: Buffer) => {
-      if (options.onOutput) return options.onOutput(chunk)
+      try {
+        if (options.onOutput) return options.onOutput(chunk)
+      } catch (error) {
+        return child.emit('error', error) && cancel()
+      }
       outputBytes += chunk.length
       if (outputBytes <= maxOutput) output.push(chunk)
       else child.kill('SIGKILL')
