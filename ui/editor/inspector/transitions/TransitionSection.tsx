@@ -10,7 +10,7 @@ import { playWhenLoaded } from '../animation/playOnce'
 import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { isTransitionFor } from '../panel/cardSearch'
-import { applyTransition, triedInstead } from './apply'
+import { applyTransition, cutShown, isCutOf, triedInstead } from './apply'
 import { TransitionCutBar } from './CutBar'
 import { sampleStill, TransitionSample } from './TransitionSample'
 import { TransitionSettings } from './TransitionSettings'
@@ -42,23 +42,16 @@ function TransitionCard({ entry, index, ...card }: TransitionCardProps) {
 /** Seconds of the two clips that are played around a transition just chosen. */
 const SHOWN_AROUND = 0.4
 
-const touches = (cut: CutPoint, clipId: string) => cut.fromClipId === clipId || cut.toClipId === clipId
-
-/** The cut that was asked for with this clip, else one of its own. */
+/** The cut that was asked for with this clip, until another one is chosen. */
 function useChosenCut(cuts: readonly CutPoint[], clipId: string) {
   const request = useEditorView((view) => view.inspectorRequest)
-  const [chosenId, choose] = useState<string | undefined>()
+  const [chosen, choose] = useState<CutPoint>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: a request counts once, not again with each edit
   useEffect(() => {
     const asked = cuts.find(({ id }) => id === request?.cutId)
-    if (asked && touches(asked, clipId)) choose(asked.id)
+    if (asked && isCutOf(asked, clipId)) choose(asked)
   }, [request])
-  const cut =
-    cuts.find(({ id }) => id === chosenId) ??
-    cuts.find(({ toClipId }) => toClipId === clipId) ??
-    cuts.find((candidate) => touches(candidate, clipId)) ??
-    cuts[0]
-  return { cut, choose }
+  return { cut: cutShown(cuts, clipId, chosen), choose }
 }
 
 export function TransitionSection() {
@@ -90,7 +83,7 @@ export function TransitionSection() {
             cuts={cuts}
             duration={end}
             selectedCutId={cut?.id}
-            onSelectCut={({ id }) => chooseCut(id)}
+            onSelectCut={chooseCut}
             hasTransition={(candidate) => transitionAtCut(track, candidate) !== null}
           />
           {cut ? (

@@ -1,14 +1,27 @@
 import { expect, test } from 'vitest'
 import type { OpenProject } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
-import { type CutPoint, MAIN_COMPOSITION_ID, type Transition } from '@/common/project'
+import { type CutPoint, findCutPoints, MAIN_COMPOSITION_ID, type Transition } from '@/common/project'
 import { removeTransitionActions, SFX_LIBRARY } from '@/common/sfx'
 import { openEditor } from '@/making/world/projects/testing'
 import { TRANSITION_CATALOGUE } from '@/ui/render/transitions'
-import { applyTransition, triedInstead } from './apply'
+import { applyTransition, cutShown, triedInstead } from './apply'
 
 type Cut = Pick<CutPoint, 'fromClipId' | 'toClipId'>
 type Sfx = Transition['sfx']
+
+test.each(['a', 'b', 'c'])(
+  'the cut that is being set stays the same one while somebody else cuts “%s”',
+  (clipId) => {
+    const clips = [clip('a', 0, 2), clip('b', 2, 2), clip('c', 4, 2)]
+    const { history } = openEditor('/p', project([track('v1', clips)]))
+    const cuts = () => findCutPoints(history.getState().tracks)
+    const chosen = cuts()[1]!
+    const splitTime = 2 * 'abc'.indexOf(clipId) + 1
+    history.dispatch({ type: 'SPLIT_CLIP', payload: { clipId, splitTime } })
+    expect(cutShown(cuts(), 'b', chosen)!.time).toBe(4)
+  },
+)
 
 test('setting up a transition is one step of undo, choosing another kind the next', async () => {
   const { history, open } = openEditor('/p', project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])]))

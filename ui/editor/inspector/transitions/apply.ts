@@ -6,11 +6,19 @@ import {
   historyCoalesceKey,
   type OpenProject,
 } from '@/common/editing'
-import type { CutPoint, Transition } from '@/common/project'
+import { type CutPoint, isOfClip, type Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
 import { setTransitionSfxActions } from '@/making/sfx'
 import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
 import { globalToast } from '@/ui/shell/toast'
+
+export const isCutOf = (cut: CutPoint, clipId: string) => cut.fromClipId === clipId || cut.toClipId === clipId
+
+/** The chosen cut, also once somebody else has cut its clips; else one of the clip's own. */
+export const cutShown = (cuts: readonly CutPoint[], clipId: string, was?: CutPoint) =>
+  cuts.find((cut) => isOfClip(cut.fromClipId, was?.fromClipId) && isOfClip(cut.toClipId, was?.toClipId)) ??
+  cuts.find((cut) => isCutOf(cut, clipId)) ??
+  cuts[0]
 
 /** A transition of another kind, as long and with the sound that somebody has set; the usual ones belong to a kind. */
 export function triedInstead(current: Transition | null | undefined, entry: TransitionEntry): Transition {
