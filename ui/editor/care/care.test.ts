@@ -3,7 +3,7 @@ import { createEditorHistory } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { followProxies, wantedProxy } from './media/autoProxies'
+import { followProxies, makeProxy, wantedProxy } from './media/autoProxies'
 import { checkFiles, lostMedia } from './media/files'
 import { externalMedia } from './media/places'
 import { movedAlong } from './media/relink'
@@ -44,7 +44,7 @@ test.each<[string, Partial<MediaItem>, Partial<EditorState>, string | null]>([
     '720p',
   ],
 ])('a light copy of %s', (_, facts, wishes, profile) => {
-  expect(wantedProxy(item(facts), wishes)).toBe(profile)
+  expect(wantedProxy(item(facts), { ...project([]), ...wishes })).toBe(profile)
 })
 
 describe('light copies', () => {
@@ -76,7 +76,8 @@ describe('light copies', () => {
         onProgress: on('progress'),
         onCompleted: on('completed'),
         onFailed: on('failed'),
-        generate: async (_: string, id: string) => made.push(id) && answer,
+        generate: async (_: string, id: string, __: string, profile: string) =>
+          made.push(`${id} ${profile}`) && answer,
       },
     })
     onTestFinished(() => void vi.unstubAllGlobals())
@@ -99,6 +100,18 @@ describe('light copies', () => {
     tell('failed', { assetUuid: 'm' })
     await checkFiles(editor)
     expect(made).toHaveLength(2)
+  })
+
+  test('one that somebody asks for is as large as imported ones are to be', async () => {
+    const editor = opened([])
+    const ingestSettings = { proxyEnabled: true, proxyResolution: '1/2' }
+    editor.dispatch({ type: 'SET_INGEST_SETTINGS', payload: ingestSettings })
+    const { signal } = new AbortController()
+    const large = item({ path: file, height: 2160, proxyStatus: 'ready' })
+    const copy = makeProxy(globalThis.desktopApi!, '/p', large, { wishes: editor.getState(), signal })
+    ready()
+    await copy
+    expect(made).toEqual(['m 1080p'])
   })
 
   test.each([

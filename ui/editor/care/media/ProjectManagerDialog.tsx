@@ -9,7 +9,8 @@ import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
 import { Button, Modal, UnderlineTabs, WorkProgress } from '@/ui/shell/kit'
-import { externalMedia, makeProxy, missingMedia } from './places'
+import { makeProxy } from './autoProxies'
+import { externalMedia, missingMedia } from './places'
 import { gather } from './relink'
 
 export const PROJECT_MANAGER_ACTIONS = [
@@ -77,7 +78,8 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
     run(async (report, signal) => {
       if (!api || !folder) return setMessage('Transcodieren benötigt die Desktop-App mit FFmpeg.')
       report(0, 'Medien werden zu Proxys transcodiert…')
-      const { done, left } = await doEach(videos, (item) => makeProxy(api, folder, item, signal), {
+      const how = { wishes: editor.getState(), signal }
+      const { done, left } = await doEach(videos, (item) => makeProxy(api, folder, item, how), {
         signal,
         report: (percent, name) => report(percent, `${name} wird transcodiert…`),
       })

@@ -1,39 +1,57 @@
+import { defer, untilAborted, withStop } from '@/common/async'
 import { syncedReducer } from '@/common/editing'
 import { withSlashes } from '@/common/media'
 import type { EditorState, MediaItem } from '@/common/project'
+import { orThrow } from '@/common/results'
 import { endingAll } from '@/common/store'
+import type { DesktopApi, ProxyProfile } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { checkFiles } from './files'
-
-const AUTO_PROXY_DEFAULTS = {
-  enabled: true,
-  thresholdWidth: 1920,
-  thresholdHeight: 1080,
-  profile: '720p',
-}
+import { pathOf } from './places'
 
 const SCALES: Record<string, number> = { '1/2': 0.5, '1/4': 0.25, '1/8': 0.125 }
 
+type Wishes = Pick<EditorState, 'proxyPreferences' | 'ingestSettings'>
+
 /** The host's profile nearest at or above the wished share of the height; what is seen by it alone stays clear. */
-function ingestProfile({ height = 1080, needsProxy }: MediaItem, resolution = '1/4') {
-  const wanted = height * (SCALES[resolution] ?? 0.25)
+function proxyProfile({ height = 1080, needsProxy }: MediaItem, wishes: Wishes): ProxyProfile {
+  const { proxyEnabled, proxyResolution = '1/4' } = wishes.ingestSettings ?? {}
+  if (!proxyEnabled) return wishes.proxyPreferences.profile as ProxyProfile
+  const wanted = height * (SCALES[proxyResolution] ?? 0.25)
   return wanted > 720 ? '1080p' : wanted > 480 || needsProxy ? '720p' : '480p'
 }
 
-type Wishes = Pick<EditorState, 'proxyPreferences' | 'ingestSettings'>
-
 /** The profile of the light copy that a video should get now; null when it needs none or has one. */
-export function wantedProxy(
-  item: MediaItem,
-  { proxyPreferences: preferences = AUTO_PROXY_DEFAULTS, ingestSettings }: Partial<Wishes>,
-): string | null {
+export function wantedProxy(item: MediaItem, wishes: Wishes): ProxyProfile | null {
   if (item.type !== 'video' || item.proxyStatus === 'ready' || item.proxyStatus === 'generating') return null
-  if (ingestSettings?.proxyEnabled) return ingestProfile(item, ingestSettings.proxyResolution)
-  const isLarge =
-    (item.width ?? 0) > preferences.thresholdWidth || (item.height ?? 0) > preferences.thresholdHeight
+  const { enabled, thresholdWidth, thresholdHeight } = wishes.proxyPreferences
+  const isLarge = (item.width ?? 0) > thresholdWidth || (item.height ?? 0) > thresholdHeight
   // What pages can't play is black without its copy, whoever took that away.
-  const isNeeded = !item.proxyPath && (item.needsProxy || (preferences.enabled && isLarge))
-  return isNeeded ? preferences.profile : null
+  const isNeeded = !item.proxyPath && (item.needsProxy || (enabled && isLarge))
+  return wishes.ingestSettings?.proxyEnabled || isNeeded ? proxyProfile(item, wishes) : null
+}
+
+/** Has a light copy made; ends when it is there, or nobody wants to wait any longer. */
+export async function makeProxy(
+  { proxyAPI }: DesktopApi,
+  folder: string,
+  item: MediaItem,
+  { wishes, signal }: { wishes: Wishes; signal: AbortSignal },
+): Promise<void> {
+  const { promise, resolve } = defer<string | undefined>()
+  const unfollow = endingAll(
+    proxyAPI.onCompleted(({ assetUuid }) => assetUuid === item.id && resolve(undefined)),
+    proxyAPI.onFailed(({ assetUuid, error }) => assetUuid === item.id && resolve(error)),
+  )
+  try {
+    const profile = proxyProfile(item, wishes)
+    const { jobId } = orThrow(await proxyAPI.generate(folder, item.id, pathOf(item), profile))
+    const cancel = () => jobId && proxyAPI.cancel(jobId)
+    const failure = await withStop(signal, cancel, () => untilAborted(promise, signal))
+    if (failure) throw new Error(failure)
+  } finally {
+    unfollow()
+  }
 }
 
 /** Asks the host for light copies while a project is open, and follows what it makes. */
@@ -61,13 +79,12 @@ export function followProxies(editor: EditorContextValue): () => void {
       getState().media.filter(({ id }) => id === assetId),
     )
   }
-  const request = async (item: MediaItem, folder: string, profile: string) => {
+  const request = async (item: MediaItem, folder: string, profile: ProxyProfile) => {
     const assetId = item.id
     dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: 'generating' } })
     tell(assetId, 'generating', 0)
-    const source = item.path || (item as { localPath?: string }).localPath || item.url || ''
     const answer = await api.proxyAPI
-      .generate(folder, assetId, source, profile as '720p')
+      .generate(folder, assetId, pathOf(item), profile)
       .catch((error: Error) => ({ success: false as const, error: error.message }))
     if (!answer.success) fail(assetId, answer.error)
   }

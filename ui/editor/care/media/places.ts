@@ -1,8 +1,5 @@
-import { defer, untilAborted, withStop } from '@/common/async'
 import { filePathOf, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
-import { orThrow } from '@/common/results'
-import { endingAll } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
 
 export const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
@@ -19,26 +16,4 @@ export const externalMedia = (media: readonly MediaItem[], folder: string | null
 export async function missingMedia({ fs }: Pick<DesktopApi, 'fs'>, media: readonly MediaItem[]) {
   const areThere = await Promise.all(media.map((item) => fs.exists(pathOf(item))))
   return media.filter((_, i) => !areThere[i]!.exists).map((item) => item.title || item.name)
-}
-
-/** Has a light copy made; ends when it is there, or nobody wants to wait any longer. */
-export async function makeProxy(
-  { proxyAPI }: DesktopApi,
-  folder: string,
-  item: MediaItem,
-  signal: AbortSignal,
-): Promise<void> {
-  const { promise, resolve } = defer<string | undefined>()
-  const unfollow = endingAll(
-    proxyAPI.onCompleted(({ assetUuid }) => assetUuid === item.id && resolve(undefined)),
-    proxyAPI.onFailed(({ assetUuid, error }) => assetUuid === item.id && resolve(error)),
-  )
-  try {
-    const { jobId } = orThrow(await proxyAPI.generate(folder, item.id, pathOf(item)))
-    const cancel = () => jobId && proxyAPI.cancel(jobId)
-    const failure = await withStop(signal, cancel, () => untilAborted(promise, signal))
-    if (failure) throw new Error(failure)
-  } finally {
-    unfollow()
-  }
 }
