@@ -178,7 +178,8 @@ class Session {
       if (other.version < version || other.userId === own.userId) continue
       const disputed = disputedClip(other.payload, payload)
       if (!disputed) continue
-      const versions = [this.content, withEdit(this.#former.get(other)!, payload)]
+      const former = this.#former.get(other)!
+      const versions = [this.content, former, withEdit(former, payload)]
       return this.refuse(member, own, conflictOver(versions, disputed), other)
     }
     const edited = withEdit(this.content, payload)

@@ -126,14 +126,14 @@ test('whoever is asked about several clips at once reads which', async () => {
   const { ada, ben } = await withoutNews()
   ada.editor.dispatch(move('b', 40))
   await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(2), { timeout: 60_000 })
+  // Nobody has it any more when it comes to be asked about.
+  const removal = { type: 'DELETE_CLIP', payload: { clipId: 'b' } } as const
+  ada.editor.dispatch(removal)
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(3), { timeout: 60_000 })
   // A session that has ended asked this, and nobody answered.
   ben.editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: { description: '„c“' } })
-  for (const [id, opacity] of [
-    ['a', 60],
-    ['b', 60],
-    ['b', 70],
-  ] as const) {
-    ben.editor.dispatch(move(id, opacity))
+  for (const edit of [move('a', 60), move('a', 70), removal]) {
+    ben.editor.dispatch(edit)
     await wait(60)
   }
   Socket.all[1]!.resume()
