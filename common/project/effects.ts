@@ -34,6 +34,8 @@ export interface EffectPreset {
   effectInstances: EffectInstance[]
   /** Those that its effects are limited to. */
   bezierMasks?: BezierMask[]
+  /** Size of the film that it was kept in. */
+  frame?: { width: number; height: number }
 }
 
 /** One of the editor's own sounds, as loud as told. */

@@ -139,6 +139,26 @@ test('masks are pasted by themselves, and those that an effect acts in come with
     })
 })
 
+test('a preset from a wide film hides the same part of a picture in an upright one, as much as there', () => {
+  const media = [{ id: 'own', name: 'own', type: 'video' as const, width: 1920, height: 1080 }]
+  const blur = { ...createEffectInstance('gaussianBlur', { radius: 32 })!, maskIds: ['face'] }
+  const bezierMasks = [{ id: 'face', name: 'Gesicht', vertices: [{ x: 30, y: 20, outX: 10, outY: 10 }] }]
+  const wide = { ...film({}, own), media, canvasSettings: { width: 1920, height: 1080 } } as EditorState
+  const payload = { name: 'Gesicht', effectInstances: [blur], bezierMasks }
+  const saved = run(wide, { type: 'SAVE_EFFECT_PRESET', payload })
+  const upright = { ...saved, canvasSettings: { ...saved.canvasSettings, width: 1080, height: 1920 } }
+  const presetId = saved.effectPresets[0]!.id
+  const { bezierMasks: [mask] = [], effectInstances: [effect] = [] } = clipOf(
+    run(upright, { type: 'LOAD_EFFECT_PRESET', payload: { clipId: 'B', presetId } }),
+    'B',
+  )
+  // The picture is 607.5 pixels high there, in the middle.
+  const share = 607.5 / 1920
+  const [y, outY] = [50 - 30 * share, 10 * share].map((value) => expect.closeTo(value))
+  expect(mask!.vertices).toEqual([{ x: expect.closeTo(30), y, outX: expect.closeTo(10), outY }])
+  expect(effect!.params.radius).toBeCloseTo(18)
+})
+
 test('a pasted value shows at the playhead where the clip is animated', () => {
   const state = film({ keyframes: { opacity: drawn } }, { props: { opacity: 40 } })
   const { keyframes } = clipOf(pasted({ ...state, playheadPosition: 2 }, 'B', 'A', { opacity: true }), 'A')

@@ -1,18 +1,23 @@
 import { generateId } from '@/common/basics'
 import {
   type ClipEffect,
+  canvasOf,
   type EditorState,
   type EffectInstance,
+  type EffectPreset,
   isSameTime,
   type Keyframe,
   type TimelineClip,
+  type TimelineTrack,
   type Transition,
 } from '@/common/project'
 import { clipTitle, labelled } from '../history/names'
 import { withMasksOf } from '../ops/effectMasks'
+import { effectsWithPicture } from '../ops/effectsWithPicture'
 import { mapList, updateClipById, withEntry, withoutEntry, withPart } from '../ops/find'
 import { withEffects } from '../ops/grade'
 import { setKeyframeAt } from '../ops/keyframes'
+import { masksWithPicture } from '../ops/masksWithPicture'
 import { merging, silent, step } from '../reducer/definition'
 import { clipStep, onClip, putting } from './clipField'
 
@@ -25,15 +30,17 @@ export const withRecentEffect = (state: EditorState, effectId: string): EditorSt
 })
 
 /** Effects, with the masks that they are limited to. */
-interface Stack {
-  effectInstances: EffectInstance[]
-  bezierMasks?: TimelineClip['bezierMasks']
-}
+type Stack = Omit<EffectPreset, 'id' | 'name'>
 
+/** As if the clip had had them already when its film still was as large as the one that they were kept in. */
 const stackOnto = (state: EditorState, clipId: string, stack: Stack) =>
-  updateClipById(state, clipId, (clip) =>
-    withEffects(stack.bezierMasks ? withMasksOf(clip, stack, true) : clip, stack.effectInstances),
-  )
+  updateClipById(state, clipId, (clip) => {
+    const tracks = [{ clips: [{ ...clip, bezierMasks: undefined, ...stack }] }] as TimelineTrack[]
+    const after = { ...state, compositions: [], tracks }
+    const before = { ...after, canvasSettings: { ...state.canvasSettings, ...stack.frame } }
+    const fitted = effectsWithPicture(before, masksWithPicture(before, after)).tracks[0]!.clips[0]!
+    return withEffects(withMasksOf(clip, fitted, true), fitted.effectInstances!)
+  })
 
 const onEffect = <More = object>(
   change: (effect: EffectInstance, payload: { instanceId: string } & More) => EffectInstance,
@@ -133,11 +140,10 @@ export const effectActions = {
     'Effekt-Keyframe entfernen',
   ),
 
-  SAVE_EFFECT_PRESET: step(
-    (state, preset: { name: string } & Stack) =>
-      withEntry(state, 'effectPresets', { id: generateId('preset'), ...structuredClone(preset) }),
-    'Effekt-Voreinstellung speichern',
-  ),
+  SAVE_EFFECT_PRESET: step((state, preset: { name: string } & Stack) => {
+    const entry = { id: generateId('preset'), frame: canvasOf(state), ...structuredClone(preset) }
+    return withEntry(state, 'effectPresets', entry)
+  }, 'Effekt-Voreinstellung speichern'),
   LOAD_EFFECT_PRESET: step((state, { clipId, presetId }: { clipId: string; presetId: string }) => {
     const preset = state.effectPresets.find(({ id }) => id === presetId)
     return preset ? stackOnto(state, clipId, preset) : state

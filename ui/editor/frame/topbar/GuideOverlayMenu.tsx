@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, pick } from '@/common/basics'
 import { type ActionType, actionWith } from '@/common/editing'
 import {
   canvasOf,
@@ -23,7 +23,8 @@ const CORNERS = {
 export function GuideOverlayMenu() {
   const dispatch = useDispatch()
   const guides = useEditorSelector(
-    ({ safeAreas, showSafeMargins, responsiveDesignMode, gridVisible, gridSnap, ...state }) => ({
+    (state) => ({
+      ...pick(state, ['safeAreas', 'showSafeMargins', 'responsiveDesignMode', 'gridVisible', 'gridSnap']),
       lines: state.guides,
       ...canvasOf(state),
       timecode: state.showTimecodeOverlay,
@@ -31,11 +32,6 @@ export function GuideOverlayMenu() {
       captions: state.captionPreviewVisible,
       captionZone: Boolean(state.captionSafeZoneVisible),
       space: state.multiViewActive,
-      safeAreas,
-      showSafeMargins,
-      responsiveDesignMode,
-      gridVisible,
-      gridSnap,
     }),
     shallowEqual,
   )

@@ -148,14 +148,9 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
     const index = dragged.current
     if (index === null) return
     const { points } = latest.current
-    const isInner = isInnerPoint({ points }, index)
-    const t = isInner
-      ? clamp(
-          at.t,
-          points[index - 1]!.t + GAP,
-          Math.max(points[index - 1]!.t + GAP, points[index + 1]!.t - GAP),
-        )
-      : points[index]!.t
+    const [before, after] = [points[index - 1], points[index + 1]]
+    const first = (before?.t ?? 0) + GAP
+    const t = before && after ? clamp(at.t, first, Math.max(first, after.t - GAP)) : points[index]!.t
     report(points.with(index, { t, v: at.v }))
   }
   const remove = (index: number) => {
