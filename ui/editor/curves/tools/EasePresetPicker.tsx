@@ -67,6 +67,7 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
     const { outX = 0, outY = 0, inX = 1, inY = 1 } = currentHandles
     saveCustomEasePreset({ name, category: 'Custom', outX, outY, inX, inY })
     reload()
+    setCategory('Custom')
   }
   const shown = all.filter((preset) => category === ALL || preset.category === category)
   return (
