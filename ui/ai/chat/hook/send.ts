@@ -3,7 +3,13 @@ import { surely, wantsUndo } from '@/making/chat/meaning'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { isNewFilm, type Reading } from '@/making/chat/reading'
-import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/making/chat/storage'
+import {
+  loadChatMessages,
+  rememberSentChatType,
+  storeChatType,
+  storedChatType,
+  upsertChatListEntry,
+} from '@/making/chat/storage'
 import { pickUndoCard } from '@/making/chat/turns'
 import { untilStopped } from '@/making/model'
 import { craftQuestionBroker, runRegistry, type StartedRun } from '@/making/runs'
@@ -89,6 +95,8 @@ export function createSender(
     patch({ lastPickReason: pickReason })
     const chatId = request.isDraft ? await settleDraft(chat, request, resolvedMode) : request.chatId
     if (!chatId) return null
+    // Its run may look for it only after another chat has sent something.
+    if (!storedChatType(chatId)) storeChatType(chatId, request.chatType)
     if (!asked.agent && !projectOf({ ...state.get(), chatId }, asked).projectPath) {
       tellFailure(chat, chatId, 'Der KI-Chat braucht die Desktop-App.')
       return null
@@ -96,10 +104,8 @@ export function createSender(
     if (mode === 'pro') return startPro({ ...request, chatId })
     if (!isShown) say(chatId, userMessage(text, attachments, reading))
     sending.standsInChat()
-    const preview = chatTitleFrom(
-      text,
-      attachments.map(({ fileName }) => fileName),
-    )
+    const fileNames = attachments.map(({ fileName }) => fileName)
+    const preview = chatTitleFrom(text, fileNames)
     const messageCount = loadChatMessages(chatId).length
     upsertChatListEntry(chatId, { preview, provider: 'qwen', model: modelId, messageCount })
     return mode === 'auto'

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { changeAutoBrief } from '@/making/auto'
 import { readingModel } from '@/making/chat/reading/testing'
-import { loadChatMessages, projectChatId, upsertChatListEntry } from '@/making/chat/storage'
+import { chatTypeFor, loadChatMessages, projectChatId, upsertChatListEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import {
   type CraftQuestion,
@@ -181,6 +181,19 @@ test('what a film asks is shown and heard as its request orders it, whatever the
   await untilRan(1)
   const run = runRegistry.activeRunForChat(chat.state.get().chatId)
   expect(orderOf(run)).toEqual({ language: 'en', aspect: '16:9' })
+})
+
+test('a film is made as its own chat says, although another one sends meanwhile', async () => {
+  const [whales, sharks] = [open(), open()]
+  void whales.sendPrompt('Ein Film über Wale')
+  await untilRan(1)
+  sharks.chat.setChatType('advanced_ai')
+  void sharks.sendPrompt('Ein Film über Haie')
+  await untilRan(2)
+  expect([whales, sharks].map(({ chat }) => chatTypeFor(chat.state.get().chatId))).toEqual([
+    'auto_edit',
+    'advanced_ai',
+  ])
 })
 
 test('a request whose video takes its time comes first, wherever people look meanwhile', async () => {
