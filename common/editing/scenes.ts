@@ -100,7 +100,6 @@ export function withWholeScenes(
   before: EditorState,
   after: EditorState,
   edits: readonly EditorAction[],
-  reduce: typeof syncedReducer = syncedReducer,
 ): EditorState {
   const isLeft = edits
     .map(innermost)
@@ -128,7 +127,7 @@ export function withWholeScenes(
           const found = findClip(asOpen(state, compositionId).tracks, id)
           const action = found && fitted(found.clip, found.track, change)
           if (action)
-            state = reduce(state, {
+            state = syncedReducer(state, {
               type: 'IN_COMPOSITION',
               payload: { compositionId, action },
               ...(!isLeft && { takesAlong: false }),

@@ -2,7 +2,8 @@ import { getOrMake } from '@/common/basics'
 import { type EditorState, formerClips, type TimelineClip, tracksOfFilm } from '@/common/project'
 import { isOnlyMoved } from '../ops/moments'
 import { newOverlap } from '../ops/overlaps'
-import { type EditorAction, ofRun } from '../reducer/table'
+import { syncedReducer } from '../reducer/reducer'
+import { ofRun } from '../reducer/table'
 import { isSameWork, seenAs, withSameWork } from './kept'
 import type { createPast, Past } from './past'
 import { type Finished, settledAfter } from './settledAfter'
@@ -21,14 +22,12 @@ function playsOtherwise(before: EditorState, after: EditorState, changed: Editor
   return tracksOfFilm(after).some(({ clips }) => clips.some(isOther))
 }
 
-type Reduce = (state: EditorState, action: EditorAction) => EditorState
-
 /** What news make of a state that didn't have them. */
-export const withNews = (news: Finished, reduce: Reduce) => (past: EditorState) => {
+export const withNews = (news: Finished) => (past: EditorState) => {
   const before = seenAs(news.before, past)
-  const made = news.log.reduce((now, action) => reduce(now, ofRun(action, news)), before)
+  const made = news.log.reduce((now, action) => syncedReducer(now, ofRun(action, news)), before)
   // A photo that is imported comes into hundreds of states.
-  return isSameFilm(made, before) ? made : settledAfter({ ...news, before }, made, reduce)
+  return isSameFilm(made, before) ? made : settledAfter({ ...news, before }, made)
 }
 
 /** Undone steps as they can be done again once something has come by itself: as far as neither is in the other's way. */
@@ -36,10 +35,9 @@ export function besideNews<Step extends { before: Past; after: Past }>(
   undone: readonly Step[],
   news: Finished,
   { stateOf, keep }: Pick<ReturnType<typeof createPast>, 'stateOf' | 'keep'>,
-  reduce: Reduce,
 ): Step[] {
   const known = new Map<EditorState, EditorState>()
-  const later = (state: EditorState) => getOrMake(known, state, () => withNews(news, reduce)(state))
+  const later = (state: EditorState) => getOrMake(known, state, () => withNews(news)(state))
   const kept: Step[] = []
   for (const step of undone) {
     const was = { before: stateOf(step.before), after: stateOf(step.after) }

@@ -41,7 +41,6 @@ interface Step extends HistoryEntry, Pick<EditOptions, 'partOf' | 'onUndone'> {
 }
 
 interface HistoryOptions {
-  reduce?: (state: EditorState, action: EditorAction) => EditorState
   /** Called when an edit did nothing because of a lock. */
   onHeld?: () => void
   /** Called with what a step by hand has deleted along with its pictures. */
@@ -55,13 +54,7 @@ interface HistoryOptions {
 /** Keeps the open project and every step of its work. */
 export function createEditorHistory(
   initialState: EditorState = editorInitialState,
-  {
-    reduce = syncedReducer,
-    isHeld = () => false,
-    isPressed = () => false,
-    onHeld,
-    onLostAlong,
-  }: HistoryOptions = {},
+  { isHeld = () => false, isPressed = () => false, onHeld, onLostAlong }: HistoryOptions = {},
 ): EditorHistory {
   const past = createPast(() => entries.flatMap(({ after, before }) => [after, before]))
   const firstEntry = (now = past.keep(state)): Step => ({
@@ -93,7 +86,7 @@ export function createEditorHistory(
     if (isSameWork(before, state)) return
     // An earlier state comes back as it was: it is no edit of the one that it takes the place of.
     if (action?.type !== 'RESTORE_FULL_STATE') {
-      state = settledAfter(step, state, reduce)
+      state = settledAfter(step, state)
       const lost = onLostAlong && by === 'user' ? lostAlong(before, state, log) : []
       if (lost.length > 0) onLostAlong?.(lost)
     }
@@ -107,7 +100,7 @@ export function createEditorHistory(
       actionLabel: first?.actionLabel ?? label ?? historyActionLabel(action, state, before),
       timestamp: Date.now(),
     }
-    const later = apart ? besideNews(entries.slice(index + 1), step, past, reduce) : []
+    const later = apart ? besideNews(entries.slice(index + 1), step, past) : []
     entries = [...entries.slice(0, first ? index : index + 1), entry, ...later].slice(-HISTORY_CAP)
     index = entries.length - 1 - later.length
     shown = undefined
@@ -123,7 +116,7 @@ export function createEditorHistory(
   function closeWaiting() {
     const step = forgetWaiting()
     if (!step) return
-    for (const action of step.settle ?? []) state = reduce(state, action)
+    for (const action of step.settle ?? []) state = syncedReducer(state, action)
     record(step)
   }
 
@@ -155,8 +148,8 @@ export function createEditorHistory(
     // No undo takes away what was found out, or made by a service and paid for.
     const isFound = done.type === 'UPDATE_MEDIA_METADATA'
     if (isFound || (done.type === 'ADD_MEDIA' && done.payload.source?.startsWith('ai-')))
-      takeIn(past.absorb((earlier) => reduce(earlier, done)))
-    else state = withSameWork(before, reduce(state, running ? ofRun(action, running) : action))
+      takeIn(past.absorb((earlier) => syncedReducer(earlier, done)))
+    else state = withSameWork(before, syncedReducer(state, running ? ofRun(action, running) : action))
     if (state === before && definition.undo !== 'none') tellHeld(action)
     waiting?.log.push(action)
     running?.log.push(action)
@@ -228,7 +221,7 @@ export function createEditorHistory(
     const earlier = entries
       .slice(0, at + 1)
       .flatMap(({ before, after }, index) => (index < at ? [before, after] : [before]))
-    takeIn(past.absorb(withNews(step, reduce), earlier))
+    takeIn(past.absorb(withNews(step), earlier))
   }
 
   function inOneStep(work: () => void, options: EditOptions = {}) {

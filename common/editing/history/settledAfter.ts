@@ -15,11 +15,7 @@ export interface Finished extends Pick<EditOptions, 'by'> {
 }
 
 /** A project with what follows from a finished step. */
-export function settledAfter(
-  { before, by, log }: Finished,
-  after: EditorState,
-  reduce: (state: EditorState, action: EditorAction) => EditorState,
-): EditorState {
+export function settledAfter({ before, by, log }: Finished, after: EditorState): EditorState {
   let state = withSameTracks(after, amongCaptions(before, settled(before, remappedAlong(before, after))))
   if (by !== 'run') state = withSameTracks(state, withoutRunMarks(before, state, log))
   // The same for what was done in compositions that aren't open.
@@ -33,5 +29,5 @@ export function settledAfter(
       return by === 'run' ? done : withoutRunMarks(then, done, log)
     })
   }
-  return withWholeScenes(before, state, log, reduce)
+  return withWholeScenes(before, state, log)
 }

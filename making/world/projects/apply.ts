@@ -45,9 +45,7 @@ export function applyActionsToProjectOnDisk(change: ProjectChange): Promise<Edit
     const wanted = actionsFor(state)
     if (!wanted) return state
     const edited = wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state)
-    const changed = textAbovePlates(
-      settledAfter({ ...options, before: state, log: wanted }, edited, syncedReducer),
-    )
+    const changed = textAbovePlates(settledAfter({ ...options, before: state, log: wanted }, edited))
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)
       throw new Error(`Die Timeline konnte nicht gespeichert werden: ${saved.error || 'unbekannter Fehler'}`)
