@@ -1,4 +1,4 @@
-import type { ActionType, EditorAction } from '@/common/editing'
+import type { ActionType, EditOptions, EditorAction } from '@/common/editing'
 import type { CommandId } from '@/common/menu'
 import type { EditorState, TimelineClip } from '@/common/project'
 
@@ -45,7 +45,7 @@ export interface CommandContext {
   getState(): EditorState
   dispatch(action: EditorAction): void
   /** Several changes as one step. */
-  apply(actions: readonly EditorAction[], options?: { label?: string }): void
+  apply(actions: readonly EditorAction[], options?: EditOptions): void
   playhead?: CommandClock | null
   ui?: CommandUi
 }

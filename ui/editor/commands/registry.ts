@@ -42,6 +42,18 @@ export function planCommand(id: string, state: EditorState, args: CommandArgs = 
   return [plan].flat().filter((action): action is EditorAction => Boolean(action))
 }
 
+/** The playhead goes back and forth with a step that has moved it, unless it was led elsewhere since. */
+function applyWithPlayhead(context: CommandContext, actions: EditorAction[], label?: string) {
+  const timeNow = () => context.playhead?.getTime()
+  const from = timeNow()
+  const onUndone = (isUndone: boolean) => {
+    const [here, time = 0] = isUndone ? [to, from] : [from, to]
+    if (here !== time && timeNow() === here) context.dispatch({ type: 'REQUEST_SEEK', payload: { time } })
+  }
+  context.apply(actions, { label, onUndone })
+  const to = timeNow()
+}
+
 /** Carries a command out as one step of undo; false when it is unknown or not available now. */
 export function runCommand(id: string, context: CommandContext, args: CommandArgs = {}): boolean {
   const command = commands.get(id)
@@ -63,7 +75,7 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   const actions = planned.some(goesWith) && isHeld() ? planned.filter((one) => !goesWith(one)) : planned
   // One change alone may merge with the one before: the arrow keys held down.
   if (actions.length === 1) context.dispatch(actions[0]!)
-  else if (actions.length > 1) context.apply(actions, { label: command.step })
+  else if (actions.length > 1) applyWithPlayhead(context, actions, command.step)
   command.run?.(context, args)
   // Of what is locked people have been told.
   if (isHeld()) return true
