@@ -241,6 +241,8 @@ test('a run on the PC draws on the card of this device, where the user wants tha
     engines: { image: true, video: false, comfyUrl: own.url },
   })
   const { id } = await ask('remote:job.submit', { prompt: 'Werbung', targets: [] })
+  // From the next one on; this one waits for its pictures, also after a restart.
+  await ask('remote:setLocalEngines', { image: false })
   const events = ask('remote:job.events', id, 1)
   const jobs = await pc.desk.next(AbortSignal.timeout(5000))
   // Earlier requests of these tests were left unfinished.

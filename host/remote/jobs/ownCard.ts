@@ -47,10 +47,9 @@ async function grant(pc: PcPlace, job: string, server: string, wish: Wish) {
 
 const lent = new Set<string>()
 
-/** Pictures and shots of a run on the PC are drawn on this device's card, where the user wants that. */
+/** Pictures and shots of a run on the PC are drawn on this device's card, where the user wanted that for it. */
 export async function lendCard(pc: PcPlace, job: string, engines: LocalEngineStore): Promise<void> {
-  const { image, video } = engines.get()
-  if (lent.has(job) || !(image || video)) return
+  if (lent.has(job)) return
   lent.add(job)
   try {
     for (let hasEnded = false; !hasEnded; ) {
