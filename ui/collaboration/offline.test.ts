@@ -17,25 +17,36 @@ import {
   warnings,
 } from './testing'
 
-test.each([
-  ['changes', move('a', 60)],
-  ['deletes', { type: 'DELETE_CLIP', payload: { clipId: 'a' } } as EditorAction],
-])('who %s a clip on the train takes no work on it away from the others', async (_, action) => {
-  const ada = await join('ada')
-  const ben = await join('ben')
-  await leaveNetwork(ben)
-  ben.editor.dispatch(action)
-  await wait(60)
-  ben.editor.dispatch(move('b', 30))
-  ada.editor.dispatch(move('a', 40))
-  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
-  vi.stubGlobal('WebSocket', Socket)
-  await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(30), { timeout: 60_000 })
-  await agree(ada, ben)
-  expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([40, 30])
-  expect(ben.editor.saveProject).toHaveBeenCalled()
-  expect(warnings.at(-1)).toContain('Sicherung')
+const cutAt = (clipId: string, splitTime: number): EditorAction => ({
+  type: 'SPLIT_CLIP',
+  payload: { clipId, splitTime },
 })
+
+test.each([
+  ['changes', [move('a', 60)]],
+  ['deletes', [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }]],
+  ['twice cuts', [cutAt('a', 1), cutAt('a_a', 0.5)]],
+] as [string, EditorAction[]][])(
+  'who %s a clip on the train takes no work on it away from the others',
+  async (_, actions) => {
+    const ada = await join('ada')
+    const ben = await join('ben')
+    await leaveNetwork(ben)
+    for (const action of actions) {
+      ben.editor.dispatch(action)
+      await wait(60)
+    }
+    ben.editor.dispatch(move('b', 30))
+    ada.editor.dispatch(move('a', 40))
+    await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+    vi.stubGlobal('WebSocket', Socket)
+    await vi.waitFor(() => expect(clips(ada).at(-1)!.props?.opacity).toBe(30), { timeout: 60_000 })
+    await agree(ada, ben)
+    expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([40, 30])
+    expect(ben.editor.saveProject).toHaveBeenCalled()
+    expect(warnings.at(-1)).toContain('Sicherung')
+  },
+)
 
 const desk = new Desk().run('layer.new.null', { layerId: 'logo' })
 const command = (id: string, params: object): EditorAction => ({
@@ -147,7 +158,7 @@ test('two who put a clip of another track at the end of the film at once hide no
   await agree(ada, ben)
 })
 
-const cut: EditorAction = { type: 'SPLIT_CLIP', payload: { clipId: 'last', splitTime: 9 } }
+const cut = cutAt('last', 9)
 const remove: EditorAction = { type: 'DELETE_CLIP', payload: { clipId: 'first', forceRipple: true } }
 const append: EditorAction = {
   type: 'ADD_CLIP_TO_TRACK',

@@ -236,12 +236,15 @@ export class CollaborationSession {
       .reduce((content, { change }) => withEdit(content, change), this.#confirmed)
     const theirs = sharedChange(known, common, this.#folder)
     const beside = (change: Change) => withoutFields(change, (field) => !BESIDE_FILM.has(field)) ?? {}
-    return this.#pending.filter(
-      ({ operation, change }) =>
-        theirs &&
-        !arrived.has(operation.id) &&
-        (disputedInPlace(change, theirs) || collide(beside(change), beside(theirs))),
-    )
+    const left: PendingEdit[] = []
+    for (const edit of theirs ? this.#pending : []) {
+      const { operation, change } = edit
+      const isDisputed = disputedInPlace(change, theirs!) || collide(beside(change), beside(theirs!))
+      // What was made of something that isn't there goes with it.
+      const isOfLeft = left.some((former) => disputedClip(former.change, change))
+      if (!arrived.has(operation.id) && (isDisputed || isOfLeft)) left.push(edit)
+    }
+    return left
   }
 
   /** Own edits that others have not seen yet, as they are on top of what those have done meanwhile. */
