@@ -1,6 +1,8 @@
+import { writeFileSync } from 'node:fs'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { EditorState } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
 import { film, numberedFilm, numberOf, timelineOf } from './numbered'
 import './preview-page'
 
@@ -55,18 +57,25 @@ test('a film may also go back by a frame', async () => {
   expect(greys.map(numberOf)).toEqual([30, 31, 50, 49, 31])
 })
 
+const DECODED = 'canvas[width="320"]:not([data-scrub-picture])'
+
 /** Waits until the shown picture of the only video is the wanted one; answers what is shown in the end. */
-async function shownAfterSeek(time: number, wanted: number): Promise<number> {
+async function shownAfterSeek(time: number, wanted: number, shownBy = 'video'): Promise<number> {
   let shown = -1
   for (let attempt = 0; attempt < 40 && shown !== wanted; attempt++) {
-    const grey = await app.page.evaluate(async (time) => {
-      preview.seek(time)
-      await new Promise((resolve) => setTimeout(resolve, 25))
-      const video = document.querySelector('video')!
-      const context = new OffscreenCanvas(1, 1).getContext('2d')!
-      context.drawImage(video, 0, 0, 1, 1)
-      return context.getImageData(0, 0, 1, 1).data[0]!
-    }, time)
+    const grey = await app.page.evaluate(
+      async (time, shownBy) => {
+        preview.seek(time)
+        await new Promise((resolve) => setTimeout(resolve, 25))
+        const picture = document.querySelector<HTMLVideoElement>(shownBy)
+        if (!picture) return 0
+        const context = new OffscreenCanvas(1, 1).getContext('2d')!
+        context.drawImage(picture, 0, 0, 1, 1)
+        return context.getImageData(0, 0, 1, 1).data[0]!
+      },
+      time,
+      shownBy,
+    )
     shown = numberOf(grey)
   }
   return shown
@@ -75,6 +84,19 @@ async function shownAfterSeek(time: number, wanted: number): Promise<number> {
 test('a stopped playhead shows its own frame, one step further the next one', async () => {
   await app.page.evaluate((state) => preview.show(state), timelineOf(numberedFilm(app, '30'), 30, [{}]))
   for (const frame of [40, 41, 42, 41, 7]) expect(await shownAfterSeek(frame / 30, frame)).toBe(frame)
+})
+
+test('a recording that still grows has no index yet, and shows the frame of the playhead all the same', async () => {
+  const film = numberedFilm(app, '30')
+  const sound = ['-f', 'lavfi', '-i', 'sine=duration=10', '-c:a', 'pcm_s16le']
+  const recorded = ffmpeg('-i', film, ...sound, '-c:v', 'libx264', '-g', '60', '-f', 'matroska', '-')
+  writeFileSync(`${film}.mkv`, recorded.subarray(0, -5000))
+  const { media, ...state } = timelineOf(`${film}.mkv`, 30, [{}])
+  await app.page.evaluate((state) => preview.show(state), {
+    ...state,
+    media: [{ ...media![0]!, isGrowing: true }],
+  })
+  for (const frame of [40, 15, 95, 7]) expect(await shownAfterSeek(frame / 30, frame, DECODED)).toBe(frame)
 })
 
 test('a jump keeps the last picture until the next one is there, however late', async () => {

@@ -8,7 +8,7 @@ import { mediaAddress } from '../media/address'
 import { offerElements } from './clipPicture'
 import { type BlobAddresses, blobAddressOf, newScopeState, type PreviewScope } from './previewScope'
 
-const NETWORK_ERROR = 2
+const [NETWORK_ERROR, DECODE_ERROR] = [2, 3]
 /** Players that were told once to read their film from its beginning. */
 const begunAnew = new WeakSet<HTMLMediaElement>()
 
@@ -77,15 +77,15 @@ export function usePreviewScopeValue(
         return
       }
       const address = addressOf(clip)
-      if (media?.proxyPath && address === toLocalMediaUrl(media.proxyPath)) {
-        void leaveCopy(media.id, media.proxyPath)
-        return
-      }
+      if (media?.proxyPath && address === toLocalMediaUrl(media.proxyPath))
+        return void leaveCopy(media.id, media.proxyPath)
+      // Where the index at the end is still missing, some places are not found, and the next one is.
+      if (media?.isGrowing && element.error?.code === DECODE_ERROR)
+        return void setTimeout(() => element.isConnected && element.load(), 1000)
       // What broke off may be there again: its disk was away for a moment.
       if (element.error?.code === NETWORK_ERROR && !begunAnew.has(element)) {
         begunAnew.add(element)
-        element.load()
-        return
+        return element.load()
       }
       console.warn('[PreviewPanel] Media load error (no recovery):', {
         clipId: clip.id,
