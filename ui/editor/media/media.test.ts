@@ -275,7 +275,6 @@ describe('a film that is read at another rate', () => {
         interpretFootage: interpret,
         conformVFR: async (_: string, outputPath: string) => ({ success: true, outputPath }),
       },
-      proxyAPI: { generate: async () => ({ success: true }) },
       ffmpeg: { getMetadata: async () => ({ success: true, fps: 25, duration: 10, codec: 'h264' }) },
       reverseClip: {
         process: async (_: string, source: string, { inSec, outSec }: { inSec: number; outSec: number }) => ({
@@ -313,7 +312,9 @@ describe('a film that is read at another rate', () => {
         traits: { firstPicture: 0.04 } as MediaItem['traits'],
       }
       await convertFrameRate(history as unknown as EditorContextValue, medium)
-      expect(history.getState().media[0]).toMatchObject({ fps: 30, needsProxy: hdr !== null, traits })
+      // Also the project's wish to have one of each film is heard then.
+      const copy = { needsProxy: hdr !== null, proxyPath: null, proxyStatus: 'pending' }
+      expect(history.getState().media[0]).toMatchObject({ fps: 30, traits, ...copy })
       expect(updates.at(-1)?.[1]).toMatchObject({ traits })
     },
   )

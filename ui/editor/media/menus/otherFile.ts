@@ -129,7 +129,7 @@ export async function playOtherFile(
   item: MediaItem,
   { path, facts, action }: OtherFile,
 ) {
-  const { proxyAPI, assetAPI } = globalThis.desktopApi!
+  const { assetAPI } = globalThis.desktopApi!
   const mediaId = item.id
   const folder = withSlashes(project.path)
   const written = withSlashes(path)
@@ -143,7 +143,7 @@ export async function playOtherFile(
         // Nobody else asks for a light copy before the old one is gone.
         needsProxy,
         proxyPath: null,
-        proxyStatus: needsProxy ? 'generating' : null,
+        proxyStatus: 'generating',
       },
     }),
   ]
@@ -171,8 +171,6 @@ export async function playOtherFile(
   // Whoever asks for a small picture earlier is shown the old one, which is deleted then.
   editor.dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId, thumbnail: null } })
   endClipsWithFile(editor, item)
-  if (!needsProxy) return
-  const queued = await proxyAPI.generate(folder, mediaId, path)
-  if (!queued.success)
-    editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates: { proxyStatus: 'failed' } } })
+  const payload = { assetId: mediaId, proxyPath: null, proxyStatus: 'pending' as const }
+  editor.dispatch({ type: 'SET_ASSET_PROXY', payload })
 }
