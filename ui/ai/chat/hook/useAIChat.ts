@@ -19,6 +19,7 @@ import { createFilms, restoreRunResults } from './films'
 import { modeFor } from './mode'
 import { activeChatMeta, inputsOf } from './project'
 import { createRemoteChat } from './remote'
+import { returnPrompt } from './room'
 import { registerRunners } from './runners'
 import { createSender } from './send'
 import type { AIChatInputs } from './types'
@@ -56,6 +57,7 @@ function createOperations(given: () => AIChatInputs) {
       setChatType: chat.setChatType,
       setFullAnalysis: chat.setFullAnalysis,
       setAiVideos: chat.setAiVideos,
+      returnPrompt: (text: string) => returnPrompt(chat.state.get().chatId, text),
       clearReturnedPrompt: () => chat.patch({ returnedPrompt: '' }),
       cancelQueuedPrompt: cancelQueuedChatMessage,
       undoTurn: (undoCard: string) => void sendPrompt('/undo', false, { undoCard }),

@@ -97,16 +97,16 @@ export function AIChatSection(props: AIChatSectionProps) {
   useFocus(chat, isActive)
   useOpenRequests(chat)
 
-  const { newChat, attachSaved, chatType, setChatType, setAiVideos } = chat
+  const { newChat, returnPrompt, attachSaved, chatType, setChatType, setAiVideos } = chat
   const busy = chat.busy !== null
   const isInUse = messages.length > 0 || busy
   useEffect(() => {
     if (!incomingPrompt) return
     // A new film must not change the one that was talked about last.
     if (isInUse) newChat()
-    setSeedPrompt(incomingPrompt)
+    returnPrompt(incomingPrompt)
     onPromptConsumed?.()
-  }, [incomingPrompt, onPromptConsumed, isInUse, newChat])
+  }, [incomingPrompt, onPromptConsumed, isInUse, newChat, returnPrompt])
   useEffect(() => {
     if (!incomingItem) return
     // What is saved is for cutting videos, and no film that a model makes would follow it.
