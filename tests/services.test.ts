@@ -62,10 +62,10 @@ test('a key from the settings reaches its service, also after a restart, and lie
   expect(await ask(page)).toEqual(answer)
 
   // Another editing backend can't be saved on the answer of the one that was typed before.
-  const [asked, corrected] = [defer<void>(), defer<void>()]
+  let [asked, goOn] = [defer<void>(), defer<void>()]
   const slow = await startServer(async (_, response) => {
     asked.resolve()
-    await corrected.promise
+    await goOn.promise
     response.end('{"items":[]}')
   })
   servers.push(slow)
@@ -74,9 +74,23 @@ test('a key from the settings reaches its service, also after a restart, and lie
   await page.keyboard.press('Enter')
   await asked.promise
   await page.type('input[aria-label="Base URL"]', '/falsch')
-  corrected.resolve()
+  goOn.resolve()
   await page.waitForSelector(button('Verbindung testen'))
   expect(await page.$eval(button('Speichern'), (save) => (save as HTMLButtonElement).disabled)).toBe(true)
+  // Nor does one that was deleted while it answered.
+  for (const _ of '/falsch') await page.keyboard.press('Backspace')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('::-p-text(Jetzt speichern)')
+  await click(page, button('Speichern'))
+  await page.waitForSelector('::-p-text(Gespeichert.)')
+  ;[asked, goOn] = [defer<void>(), defer<void>()]
+  await click(page, button('Verbindung testen'))
+  await asked.promise
+  await click(page, button('Löschen'))
+  await page.waitForSelector('::-p-text(Gelöscht.)')
+  goOn.resolve()
+  await page.waitForSelector(button('Verbindung testen'))
+  expect(await page.$('::-p-text(Gelöscht.)')).not.toBeNull()
 
   const first = app.output()
   await app.stop()

@@ -66,6 +66,7 @@ export function DuzBackendSection() {
     setBusy(false)
   }
   const change = async (work: Promise<void>, text: string) => {
+    edits.current++
     const failure = await work.then(() => '', inWords)
     await load()
     setTested({ ok: !failure, text: failure || text })
