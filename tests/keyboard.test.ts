@@ -284,6 +284,21 @@ test('in a dialog the Tab key goes on where something was taken away', async () 
   await page.keyboard.press('Escape')
 })
 
+test('keys that are as they were once take no other one for the command that was clicked before', async () => {
+  const { page } = app
+  await click(page, '[aria-label=Einstellungen]')
+  await click(page, '::-p-xpath(//*[@role="menuitem"][contains(., "Einstellungen")][not(contains(., "-"))])')
+  await click(page, '[role=dialog] nav ::-p-text(Tastaturkürzel)')
+  await click(page, '[aria-label^="Stopp:"]')
+  await page.keyboard.press('F7')
+  await click(page, '[aria-label="Stopp: F7"]')
+  await click(page, '[role=dialog] ::-p-text(Alle zurücksetzen)')
+  await page.keyboard.press('F8')
+  await page.waitForSelector('[aria-label="Stopp: K"]')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+})
+
 test('what people write to the assistant stays in its field, and Escape closes the list of chats alone', async () => {
   const { page } = app
   await click(page, '.timeline-clip')

@@ -48,16 +48,17 @@ export function ShortcutsSection() {
   const [recording, setRecording] = useState<string | null>(null)
   const [taken, setTaken] = useState<KeyConflict | null>(null)
   useEffect(() => onShortcutsChanged(() => setShortcuts(editorSettings.getAllShortcuts())), [])
+  const record = (id: string | null) => {
+    setTaken(null)
+    setRecording(id)
+  }
 
   useEffect(() => {
     if (!recording) return
     const onKey = (event: KeyboardEvent) => {
       event.preventDefault()
       event.stopImmediatePropagation()
-      if (event.key === 'Escape') {
-        setRecording(null)
-        return
-      }
+      if (event.key === 'Escape') return setRecording(null)
       const shortcut = recordedShortcut(event)
       if (!shortcut) return
       setTaken(giveKeys(recording, shortcut) ?? null)
@@ -70,7 +71,7 @@ export function ShortcutsSection() {
     <>
       <div className="mb-2 flex items-center justify-between">
         <p className="text-xs text-muted">Klicke auf eine Taste, um sie zu ändern.</p>
-        <ResetShortcuts onReset={() => setTaken(null)} />
+        <ResetShortcuts onReset={() => record(null)} />
       </div>
       {keyedCommands().map((command) => {
         const { id, label } = command
@@ -93,10 +94,7 @@ export function ShortcutsSection() {
               )}
               <PlainButton
                 aria-label={id === recording ? undefined : `${label}: ${key || 'keine Taste'}`}
-                onClick={() => {
-                  setTaken(null)
-                  setRecording(id)
-                }}
+                onClick={() => record(id)}
                 className={cx(
                   'h-6 min-w-9 rounded border border-line bg-surface-2 px-2 text-[11px] hover:border-muted',
                   id === recording ? 'text-accent' : !key && 'text-muted',
