@@ -8,8 +8,8 @@ const OPENERS: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
 
 const REASONS: Record<number, string> = {
   2: 'Die Datei wurde nicht gefunden.',
-  3: 'Es gibt kein Programm, das diese Datei öffnet.',
-  4: 'Das Programm konnte die Datei nicht öffnen.',
+  3: 'Es gibt kein Programm, das das öffnet.',
+  4: 'Kein Programm konnte das öffnen.',
 }
 
 /** Opens a file or web address with the program that the system has for it; answers why it did not, or ''. */
