@@ -54,6 +54,17 @@ test('a drawn corner follows the pointer, and one step takes it back', async () 
   expect(await page.$$('[data-mask-id]')).toHaveLength(1)
 })
 
+test('a point that a double click sets on the line is chosen: Delete takes that', async () => {
+  const places = () =>
+    page.$$eval('[data-mask-vertex]', (all) => all.map((one) => one.getAttribute('transform')))
+  const before = await places()
+  const [from, to] = [await middleOf('[data-mask-vertex="0"]'), await middleOf('[data-mask-vertex="1"]')]
+  await page.mouse.click((from[0] + to[0]) / 2, (from[1] + to[1]) / 2, { count: 2 })
+  await vi.waitFor(async () => expect(await places()).toHaveLength(before.length + 1))
+  await pressKeys(page, 'Delete')
+  await vi.waitFor(async () => expect(await places()).toEqual(before))
+})
+
 test.each([
   ['the pen', () => pressKeys(page, 'p')],
   ['who draws by hand, but only presses,', () => page.click('[aria-label="Freihand zeichnen"]')],

@@ -118,7 +118,7 @@ test('feathers blend along the outline', () => {
 })
 
 test('a new vertex lies on the outline and leaves its shape', () => {
-  const more = withVertexNear(defaultEllipseMaskVertices(), { x: 80, y: 25 }, size)
+  const { vertices: more } = withVertexNear(defaultEllipseMaskVertices(), { x: 80, y: 25 }, size)
   expect(more).toHaveLength(5)
   const round = featherAlong(defaultEllipseMaskVertices(), size, 2000)
   const off = (point: MaskVertex) =>
@@ -129,6 +129,6 @@ test('a new vertex lies on the outline and leaves its shape', () => {
 
 test('a new vertex is as soft as the mask was there', () => {
   const soft = square.with(0, { ...square[0]!, feather: 100 })
-  const more = withVertexNear(soft, { x: 50, y: 15 }, { ...size, feather: 20 })
+  const { vertices: more } = withVertexNear(soft, { x: 50, y: 15 }, { ...size, feather: 20 })
   expect(more.map(({ feather }) => feather)).toEqual([100, 60, undefined, undefined, undefined])
 })

@@ -120,12 +120,12 @@ export function withMoreVertices(vertices: readonly MaskVertex[], count: number)
 
 const PLACES_ON_A_SIDE = 40
 
-/** One more vertex, where the outline comes closest to a place in percent. */
+/** An outline with one more vertex, where it comes closest to a place in percent, and the index of that. */
 export function withVertexNear(
   vertices: readonly MaskVertex[],
   at: Point,
   { width, height, feather }: { width: number; height: number; feather?: number },
-): WholeVertex[] {
+): { vertices: WholeVertex[]; index: number } {
   const whole = vertices.map(wholeVertex)
   let nearest = { side: 0, t: 0.5, away: Number.POSITIVE_INFINITY }
   for (const [side, vertex] of whole.entries()) {
@@ -140,10 +140,8 @@ export function withVertexNear(
   const { side, t } = nearest
   const next = (side + 1) % whole.length
   const [before, between, after] = cut(whole[side]!, whole[next]!, t, feather)
-  return whole
-    .with(side, before)
-    .with(next, after)
-    .toSpliced(side + 1, 0, between)
+  const index = side + 1
+  return { index, vertices: whole.with(side, before).with(next, after).toSpliced(index, 0, between) }
 }
 
 /** By how many places the second outline has to be turned so that its vertices lie closest to the first one's. */

@@ -75,7 +75,9 @@ function MaskSurface({ clip, mask, ...view }: CanvasView & { clip: ActiveClip; m
     event.stopPropagation()
     if (part === 'outline') {
       const at = percentAt(event as PointerEvent)
-      return store(withVertexNear(vertices, at, { ...canvas, feather: mask.feather }))
+      const added = withVertexNear(vertices, at, { ...canvas, feather: mask.feather })
+      store(added.vertices)
+      return selectMaskVertex(added.index)
     }
     const vertex = vertices[index]!
     const bent = isCorner(vertex)

@@ -96,7 +96,9 @@ function TextPathSurface({
     event.stopPropagation()
     if (part !== 'outline') return
     const at = space.inPercent(space.at(drawing.current!, event as PointerEvent))
-    store(withVertexNear(vertices, at, canvas), now)
+    const added = withVertexNear(vertices, at, canvas)
+    store(added.vertices, now)
+    select(added.index)
   }
   function onKey(event: KeyboardEvent) {
     if (!isRemoving(event)) return false
