@@ -1,6 +1,7 @@
 import { type DragEvent, useState } from 'react'
 import { jsonOrNull, withComma } from '@/common/basics'
-import { findClip, hasPlace, sharedTime, type TimelineClip } from '@/common/project'
+import { piecesOf } from '@/common/editing'
+import { hasPlace, sharedTime, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Button, ChoiceRow, Icon, Modal, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { linkableOf, linkExpression, type PickedProperty } from './links'
@@ -21,11 +22,7 @@ function longestBeside(clips: readonly TimelineClip[], ownId: string): string {
 /** Reaches the properties of every clip, while the inspector shows those of one. */
 function LinkDialog({ own, onLink, onClose }: LinkDialogProps) {
   const { getState } = useEditor()
-  const [clips] = useState(() =>
-    getState()
-      .tracks.flatMap(({ clips }) => clips)
-      .filter(hasPlace),
-  )
+  const [clips] = useState(() => getState().tracks.flatMap((track) => track.clips.filter(hasPlace)))
   const [clipId, setClipId] = useState(() => longestBeside(clips, own.clipId))
   const clip = clips.find(({ id }) => id === clipId) as TimelineClip | undefined
   const properties = (clip ? linkableOf(clip) : []).filter(
@@ -82,8 +79,9 @@ export function PickWhip(own: PickedProperty) {
   const [isOpen, setOpen] = useState(false)
   const link = (reader: PickedProperty, read: PickedProperty) => {
     if (reader.clipId === read.clipId && reader.propName === read.propName) return
-    if (!findClip(getState().tracks, read.clipId)) return
-    const expression = linkExpression(reader, read)
+    const pieces = piecesOf(getState().tracks, read.clipId).map(({ id }) => id)
+    if (pieces.length === 0) return
+    const expression = linkExpression(reader, read, pieces)
     const payload = { clipId: reader.clipId, propertyName: reader.propName, expression }
     dispatch({ type: 'SET_EXPRESSION', payload })
   }

@@ -1,11 +1,5 @@
 import { getEffectDefinition } from '@/common/effects'
-import {
-  type ClipExpression,
-  clipPropertiesOf,
-  clipPropertyLabel,
-  type EffectInstance,
-  type TimelineClip,
-} from '@/common/project'
+import { clipPropertiesOf, clipPropertyLabel, type EffectInstance, type TimelineClip } from '@/common/project'
 
 export interface PickedProperty {
   clipId: string
@@ -45,11 +39,12 @@ function pathOf(property: string): string {
 
 /**
  * Code that gives a property the value of another one. What an expression answers is added to the property's own
- * value, which therefore goes off. The clip is named by its id, which stays when it gets another title.
+ * value, which therefore goes off. The clip is named by its id, or those of its pieces, which no other title changes.
  */
-export function linkExpression(reader: PickedProperty, read: PickedProperty): ClipExpression {
+export function linkExpression(reader: PickedProperty, read: PickedProperty, ids = [read.clipId]) {
   const isOwn = reader.clipId === read.clipId
   const isControl = CONTROL.test(read.propName)
-  const layer = !isOwn ? `thisComp.layer(${JSON.stringify(read.clipId)}).` : isControl ? '' : 'thisLayer.'
-  return { type: 'custom', params: { __customCode: `${layer}${pathOf(read.propName)} - value` } }
+  const named = JSON.stringify(ids.length > 1 ? ids : ids[0])
+  const layer = !isOwn ? `thisComp.layer(${named}).` : isControl ? '' : 'thisLayer.'
+  return { type: 'custom' as const, params: { __customCode: `${layer}${pathOf(read.propName)} - value` } }
 }

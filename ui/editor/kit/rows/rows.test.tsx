@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { piecesOf } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
+import { clip, project, run, track } from '@/common/editing/testing'
 import type { KeyframeMap, TimelineClip } from '@/common/project'
 import { ExpressionEngine, loadExpressions } from '@/ui/render/expressions'
 import { hexToHsv, hsvToHex } from '../pickers/hsv'
@@ -29,6 +31,17 @@ test('a linked clip is named by its id, which no other title changes', () => {
   const code = (clipId: string) => linkExpression(reader, { clipId, propName: 'scale' }).params?.__customCode
   expect(code('a')).toBe('thisLayer.transform.scale.value[0] - value')
   expect(code('b')).toBe('thisComp.layer("b").transform.scale.value[0] - value')
+})
+
+test('a clip that was cut while it was chosen is linked as one that is cut later', () => {
+  const reader = { clipId: 'a', propName: 'posX' }
+  const read = { clipId: 'b', propName: 'posX' }
+  const linked = clip('a', 0, 4, { props: { expressions: { posX: linkExpression(reader, read) } } })
+  const start = project([track('t1', [linked]), track('t2', [clip('b', 0, 4)])])
+  const { tracks } = run(start, { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 2 } })
+  const pieces = piecesOf(tracks, 'b').map(({ id }) => id)
+  expect(pieces).toHaveLength(2)
+  expect(tracks[0]!.clips[0]!.props!.expressions).toEqual({ posX: linkExpression(reader, read, pieces) })
 })
 
 test('a property takes the number of each control that it can be linked to', async () => {
