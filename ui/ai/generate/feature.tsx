@@ -1,8 +1,7 @@
-import { lazy } from 'react'
-import type { EditorFeature, MediaPanelTab } from '@/ui/editor/features'
+import { type EditorFeature, lazyPart, type MediaPanelTab } from '@/ui/editor/features'
 import { openOrders } from './jobs/orders'
 
-const Panel = lazy(async () => ({ default: (await import('./panel/AiGenerationPanel')).AiGenerationPanel }))
+const Panel = lazyPart(async () => (await import('./panel/AiGenerationPanel')).AiGenerationPanel)
 
 const showing = (toolId: string) => () => <Panel toolId={toolId} />
 

@@ -1,7 +1,6 @@
-import { lazy } from 'react'
-import type { EditorFeature } from '@/ui/editor/features'
+import { type EditorFeature, lazyPart, type MediaPanelTabProps } from '@/ui/editor/features'
 
-const Content = lazy(async () => ({ default: (await import('./panel/VoicesTab')).VoicesTab }))
+const Content = lazyPart<MediaPanelTabProps>(async () => (await import('./panel/VoicesTab')).VoicesTab)
 
 /** Free voices that speak a text into the project. */
 export const voicesFeature: EditorFeature = {

@@ -1,2 +1,3 @@
+export { lazyPart } from './lazyPart'
 export * from './registry'
 export * from './types'

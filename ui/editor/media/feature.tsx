@@ -1,13 +1,12 @@
-import { type ComponentType, lazy } from 'react'
-import type { EditorFeature, MediaPanelTab, MediaPanelTabProps } from '@/ui/editor/features'
+import { type EditorFeature, lazyPart, type MediaPanelTab } from '@/ui/editor/features'
 import { followUndone } from './import/undone'
 
 export { mediaSources } from './sources'
 
 const tab = (
   [id, label, icon, group]: [id: string, label: string, icon: string, group?: MediaPanelTab['group']],
-  load: () => Promise<ComponentType<MediaPanelTabProps>>,
-): MediaPanelTab => ({ id, label, icon, group, Content: lazy(async () => ({ default: await load() })) })
+  load: () => Promise<MediaPanelTab['Content']>,
+): MediaPanelTab => ({ id, label, icon, group, Content: lazyPart(load) })
 
 const visual = async (source: 'VIDEO_SOURCE' | 'IMAGE_SOURCE') => {
   const [{ VisualPanel }, sources] = await Promise.all([

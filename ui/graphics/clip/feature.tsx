@@ -2,12 +2,12 @@ import { lazy, Suspense } from 'react'
 import { GRAPHIC_CLIP_TYPE, type GraphicClip } from '@/common/graphics'
 import { wholeCompositions } from '@/common/project'
 import { inWords } from '@/common/reasons'
-import type { EditorFeature } from '@/ui/editor/features'
+import { type EditorFeature, lazyPart } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { dropGraphic } from './drop'
 
-const Content = lazy(async () => ({ default: (await import('./GraphicsTab')).GraphicsTab }))
+const Content = lazyPart(async () => (await import('./GraphicsTab')).GraphicsTab)
 
 const ChangedBanner = lazy(async () => ({ default: (await import('./ChangedBanner')).ChangedBanner }))
 

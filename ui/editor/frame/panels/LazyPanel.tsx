@@ -1,26 +1,13 @@
-import { type ComponentType, lazy } from 'react'
-import type { EditorPanel } from '@/ui/editor/features'
+import type { ComponentType } from 'react'
+import { getOrMake } from '@/common/basics'
+import { type EditorPanel, lazyPart } from '@/ui/editor/features'
 import { PanelGuard } from '@/ui/editor/kit'
 
 type AnyComponent = ComponentType<object>
 type Load = () => Promise<AnyComponent>
-const loaded = new Map<Load, AnyComponent>()
+const parts = new Map<Load, AnyComponent>()
 
-/** A module that was fetched once shows at once the next time; one that failed is fetched again. */
-export function lazyOf(load: Load): AnyComponent {
-  const known = loaded.get(load)
-  if (known) return known
-  const component = lazy(async () => {
-    try {
-      return { default: await load() }
-    } catch (error) {
-      loaded.delete(load)
-      throw error
-    }
-  })
-  loaded.set(load, component)
-  return component
-}
+export const lazyOf = (load: Load) => getOrMake(parts, load, () => lazyPart(load))
 
 const noProps = () => ({})
 
