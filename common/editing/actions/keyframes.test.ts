@@ -15,6 +15,32 @@ describe('keyframes', () => {
 
   test.each([
     [
+      'begins later',
+      actionWith('TRIM_CLIP_LEFT', { clipId: 'A', trackId: 'v2', newStart: 1, newDuration: 9 }),
+      2,
+    ],
+    [
+      'begins behind it',
+      actionWith('TRIM_CLIP_LEFT', { clipId: 'A', trackId: 'v2', newStart: 3.5, newDuration: 6.5 }),
+      undefined,
+    ],
+    ['shows another part', actionWith('SLIP_CLIP', { clipId: 'A', slipAmount: 1 }), 3],
+    [
+      'is faster',
+      actionWith('UPDATE_CLIP_SPEED', { clipId: 'A', speed: { mode: 'standard', rate: 2 } }),
+      1.5,
+    ],
+  ])('the chosen one is still the same once its clip %s, or none: Delete takes no other', (_, edit, time) => {
+    const film = { type: 'video' as const, mediaId: 'm', inPoint: 5, outPoint: 15 }
+    const keyframes = { scale: [1, 2, 3, 4].map((at) => ({ time: at, value: at })) }
+    const start = project([track('v2', [clip('A', 0, 10, { ...film, keyframes })])])
+    const after = run(start, { type: 'SELECT_KEYFRAME', payload: { clipId: 'A', time: 3 } }, edit)
+    expect(after.tracks).not.toBe(start.tracks)
+    expect(after.selectedKeyframe?.time).toEqual(time && expect.closeTo(time))
+  })
+
+  test.each([
+    [
       'replaces one at the same time',
       on('ADD_KEYFRAME', { keyframe: { time: 1.0004, value: 7 } }),
       [

@@ -2,6 +2,7 @@ import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
 import { captionsAlongSlip, chaptersAlong, duckingAlong, goesAlong, soundsAlong } from '../along'
 import { staysBesideLocked } from '../along/sounds/locked'
+import { keepKeyframeChosen } from '../ops/chosenKeyframe'
 import { soundsAlike } from '../ops/ducking'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { keepSoundsChosen } from '../ops/links'
@@ -40,7 +41,8 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   if (made === state || definition?.undo === 'none' || REPLACING.has(action.type)) return made
   const next = withFirstSounds(state, made)
   const isLeft = leavesTimes(state, next)
-  const followed = keepSoundsChosen(state, isLeft ? next : soundsAlong(state, next))
+  const along = keepSoundsChosen(state, isLeft ? next : soundsAlong(state, next))
+  const followed = keepKeyframeChosen(state, along)
   // The other file of a medium is in the project already, and no clip plays the old one any more.
   if (action.type !== 'RELINK_MEDIA' && !isAllowed(state, followed)) return state
   if (action.takesAlong === false || (isLeft && soundsAlike(state, next))) return followed
