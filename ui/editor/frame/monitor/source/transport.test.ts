@@ -62,6 +62,17 @@ test('a light copy that gets ready while its film plays goes on where that was',
   expect(copy.play).toHaveBeenCalledOnce()
 })
 
+test('a film that could not be read at one place is opened anew for the next', () => {
+  const { transport, film } = playing(60)
+  const broken = Object.assign(film, { error: {} as MediaError | null, load: () => {} })
+  broken.load = () => {
+    broken.error = null
+    transport.place()
+  }
+  transport.seek(12)
+  expect([broken.error, film.currentTime]).toEqual([null, 12.001])
+})
+
 test('a shorter file that takes the place of an open one is shown where it ends', () => {
   const { transport, film } = playing(20)
   transport.seek(15)

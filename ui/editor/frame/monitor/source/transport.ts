@@ -74,6 +74,8 @@ export class SourceTransport implements SourcePlayer {
     const time = this.getTime()
     const element = this.#element
     if (!element) return
+    // Of a recording that still grows some places can't be read; others can, once it is opened anew.
+    if (element.error) return element.load()
     // A player knows a recording as long as it was when it was opened.
     if (this.#hasGrown && time > element.duration - AT_END_S) {
       this.#hasGrown = false
