@@ -277,9 +277,12 @@ test('the wheel and the keys lead to each of many clips that were found, whateve
       title: `Satz ${i}`,
       start: i,
       duration: 1,
+      // Hidden until it is found.
+      shy: i === 0,
     }))
     const tracks = [{ id: 't1', name: 'Text', type: 'text', clips }]
-    await desktopApi!.timelineAPI.save(localStorage.getItem('dev_editor_project')!, { tracks } as never)
+    const film = { tracks, editorExtensions: { shyMode: true } }
+    await desktopApi!.timelineAPI.save(localStorage.getItem('dev_editor_project')!, film as never)
   })
   await reloadSaved(page)
   await page.waitForSelector('[data-clip-id="clip-1"]')
@@ -295,6 +298,7 @@ test('the wheel and the keys lead to each of many clips that were found, whateve
     await list.click()
     await page.waitForSelector('[data-clip-id="clip-58"][data-selected]', { timeout: 1000 })
   })
+  expect(await page.$('[data-clip-id="clip-0"]')).toBeNull()
   await page.focus('[aria-label="Timeline durchsuchen"]')
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   await page.waitForSelector('[data-clip-id="clip-0"][data-selected]')

@@ -1,7 +1,7 @@
 import '../timeline.css'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { findClip, type TrackType } from '@/common/project'
+import { clipIdsFrom, findClip, type TrackType } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ClipFactsContext, useProvidedClipFacts } from '../clip/clipFacts'
@@ -107,6 +107,8 @@ export function TimelinePanel(props: TimelinePanelProps) {
               tracks={tracks}
               onClose={() => setSearchOpen(false)}
               onSelectResult={(clipId, startTime) => {
+                if (!clipIdsFrom(editor.getState()).includes(clipId))
+                  editor.dispatch({ type: 'TOGGLE_SHY_MODE' })
                 editor.dispatch({ type: 'SELECT_CLIP', payload: clipId })
                 editor.playhead.seek(startTime)
                 see(clipId)
