@@ -270,7 +270,9 @@ export function keepSoundsChosen(before: EditorState, after: EditorState): Edito
   const chosen = new Set(before.selectedClipIds)
   const sounds = [...soundsOfAll(before, chosen)]
   if (!sounds.length || !sounds.every((id) => chosen.has(id))) return after
-  return { ...after, selectedClipIds: withLinkedSounds(after, after.selectedClipIds) }
+  const selectedClipIds = withLinkedSounds(after, after.selectedClipIds)
+  // The same list tells that nobody has chosen anything else.
+  return selectedClipIds.length === after.selectedClipIds.length ? after : { ...after, selectedClipIds }
 }
 
 /** The picture that leads a sound. */
