@@ -85,10 +85,7 @@ export function timelineOperations(editor: EditorContextValue) {
       const track = nextTrack(state.tracks, type)
       editor.inOneStep(() => {
         dispatch({ type: 'ADD_TRACK', payload: { track } })
-        const clips = placeInARow(editor, media, track.id, editor.playhead.getEditTime())
-        if (clips.length === 0) return
-        dispatch({ type: 'SELECT_CLIPS', payload: clips.map(({ id }) => id) })
-        editor.zoom.bringIntoView(clips[0]!.start)
+        placeInARow(editor, media, track.id, editor.playhead.getEditTime())
       })
     },
 

@@ -81,12 +81,7 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
   }
   editor.inOneStep(() => {
     const start = snappedDropTime(time, state.snapping, state.fps)
-    const placed = placeInARow(editor, items, trackId, start)
-    const [first] = placed
-    if (!first) return globalToast.info('Auf Audiospuren passt nur Ton.')
-    if (placed.length > 1) editor.dispatch({ type: 'SELECT_CLIPS', payload: placed.map(({ id }) => id) })
-    // Without room where it was dropped it lies further back.
-    editor.zoom.bringIntoView(first.start)
+    if (!placeInARow(editor, items, trackId, start)) return globalToast.info('Auf Audiospuren passt nur Ton.')
     askFormat(stage, state, items)
   })
   return true

@@ -64,13 +64,13 @@ export function mediaDropActions(
     : pictureActions(state, media, track, start)
 }
 
-/** Puts media one behind the other, from a time on; answers their clips. */
+/** Puts media one behind the other, from a time on, and chooses them; answers whether any could go there. */
 export function placeInARow(
-  editor: Pick<EditorContextValue, 'getState' | 'apply'>,
+  editor: Pick<EditorContextValue, 'getState' | 'apply' | 'zoom'>,
   items: readonly MediaItem[],
   trackId: string,
   start: number,
-): TimelineClip[] {
+): boolean {
   const placed: TimelineClip[] = []
   for (const item of items) {
     const last = placed.at(-1)
@@ -82,7 +82,11 @@ export function placeInARow(
     const found = findClip(tracks, selectedClipId)
     if (found) placed.push(found.clip)
   }
-  return placed
+  if (!placed[0]) return false
+  editor.apply([{ type: 'SELECT_CLIPS', payload: placed.map(({ id }) => id) }])
+  // Without room where they were meant to lie they come further back.
+  editor.zoom.bringIntoView(placed[0].start)
+  return true
 }
 
 /** The stretch that a medium held over a track would take; null where it gets a track of its own or can't go. */

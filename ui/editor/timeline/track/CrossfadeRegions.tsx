@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { actionWith } from '@/common/editing'
 import {
   type AudioCrossfade,
   findClip,
@@ -62,11 +63,10 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
   const change = (wanted: Partial<AudioCrossfade>) => {
     const changes = { ...wanted, beyondCut: true }
     const out = linked.crossfadeOut ?? { duration, type: fade.type, linkedClipId: clip.id }
-    for (const payload of [
-      { clipId: clip.id, crossfadeIn: { ...fade, ...changes } },
-      { clipId: linked.id, crossfadeOut: { ...out, ...changes } },
+    editor.apply([
+      actionWith('UPDATE_AUDIO_CROSSFADE', { clipId: clip.id, crossfadeIn: { ...fade, ...changes } }),
+      actionWith('UPDATE_AUDIO_CROSSFADE', { clipId: linked.id, crossfadeOut: { ...out, ...changes } }),
     ])
-      editor.dispatch({ type: 'UPDATE_AUDIO_CROSSFADE', payload })
   }
   const remove = () =>
     editor.dispatch({ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: clip.id, linkedClipId: linked.id } })
@@ -82,8 +82,7 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
             <path d={preset.curvePath} />
           </svg>
         ),
-        onSelect: () =>
-          editor.inOneStep(() => change({ type: preset.type, duration: preset.defaultDuration })),
+        onSelect: () => change({ type: preset.type, duration: preset.defaultDuration }),
       })),
       'divider',
       { label: 'Blende entfernen', icon: 'delete', danger: true, onSelect: remove },
