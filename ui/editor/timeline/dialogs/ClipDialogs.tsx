@@ -75,7 +75,8 @@ export function NotesDialog({ clip, onClose }: Props) {
       onConfirm={() => {
         // Somebody else may have written there, too.
         const both = textWithBoth(before, notes, clip.notes ?? '')
-        dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { notes: both } } })
+        if (both !== (clip.notes ?? ''))
+          dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { notes: both } } })
         onClose()
       }}
     >
