@@ -2,7 +2,6 @@ import { pick } from '@/common/basics'
 import {
   type Composition,
   clipEnd,
-  clipsById,
   createEditorState,
   dropFields,
   inTimeOrder,
@@ -21,7 +20,7 @@ import { type Change, changeBetween, changed, type SharedContent } from './chang
 import { clipChanges, clipsInWork, idsOf } from './clips'
 import { withEdit } from './content'
 import { withMovedTimes } from './past'
-import { inPlace, PLAYED, withClipsApart, withEachClip } from './room'
+import { clipsOf, inPlace, PLAYED, withClipsApart, withEachClip } from './room'
 import { byId, ROUNDING, timesIn } from './times'
 import { wordsBesideFilm, wordsOf } from './words'
 
@@ -72,7 +71,7 @@ function newOnesAlong(
   { compositions: before = [] }: SharedContent,
   { compositions: own = [] }: SharedContent,
 ): Composition[] {
-  const [then, now] = [before, own].map((all) => clipsById(all.flatMap(({ tracks }) => tracks)))
+  const [then, now] = [before, own].map((all) => byId(clipsOf(all)))
   return compositions.map((composition) => {
     const film = inTimeOrder(composition.tracks.find(isMainTrack)?.clips ?? [])
     const moved = (clip: TimelineClip) => {
@@ -129,9 +128,7 @@ function isJoinedInto(part: TimelineClip, whole: TimelineClip): boolean {
 export function keptVersion(edit: Change, before: SharedContent, common: SharedContent): Change | null {
   const { compositions: shared = [], linkedPairs = [] } = common
   const edits = clipChanges(edit)
-  const [known, now] = [before.compositions ?? [], shared].map((all) =>
-    clipsById(all.flatMap(({ tracks }) => tracks)),
-  )
+  const [known, now] = [before.compositions ?? [], shared].map((all) => byId(clipsOf(all)))
   // What a cut has only moved along isn't meant.
   const inWork = clipsInWork(edit)
   const touched = new Set(inWork.length > 0 ? inWork : edits.keys())
@@ -142,13 +139,12 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   const isMeant = (whole: TimelineClip) =>
     isFilmed(whole) || gone.some((part) => touched.has(part.id) && isJoinedInto(part, whole))
   const wholes = [...now!.values()].filter(isMeant)
-  const joined = byId(wholes)
   const parts = gone.filter((part) => wholes.some((whole) => isJoinedInto(part, whole)))
   for (const { id } of [...wholes, ...parts]) touched.add(id)
   // What it cuts or deletes may lie on another track by now.
   const ready = (clip: TimelineClip) => {
     const own = edits.get(clip.id)
-    return own?.to === null || joined.has(clip.id) ? [] : asPlayed(clip, known!.get(clip.id), own)
+    return own?.to === null || wholes.includes(clip) ? [] : asPlayed(clip, known!.get(clip.id), own)
   }
   const compositions = shared.map((composition) => withEachClip(composition, ready))
   const there = idsOf(compositions)
@@ -179,7 +175,7 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   const made = withEdit(restored, inPlace(edit, before, restored))
   const along = newOnesAlong(made.compositions ?? [], before, own)
   const film = withClipsApart(along, pairs, [common, own, restored])
-  const withWords = wordsBesideFilm(made, common, film, (id) => !inWork.includes(id) && !joined.has(id))
+  const withWords = wordsBesideFilm(made, common, film, (id) => !touched.has(id))
   const deleted = [...lost].filter((id) => ![...now!.keys()].some((other) => isPieceOf(other, id)))
   return changeBetween(common, { ...made, compositions: withLayersBack(withWords, own, now!, deleted) })
 }

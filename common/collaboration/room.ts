@@ -55,7 +55,7 @@ function behind(
   return withEachClip(composition, moved)
 }
 
-const clipsOf = (compositions: readonly Composition[], isWanted: typeof isMainTrack = () => true) =>
+export const clipsOf = (compositions: readonly Composition[], isWanted: typeof isMainTrack = () => true) =>
   compositions.flatMap(({ tracks }) => tracks.filter(isWanted).flatMap(({ clips }) => clips))
 
 /** Clips that weren't there before, or not on the main track, and what is linked to them; pieces of others aren't new. */
