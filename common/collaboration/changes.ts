@@ -142,6 +142,9 @@ export function changed<Value>(value: Value, change: Change, whole?: unknown): V
   const list = isNamedList(value) ? value : !isRecord(value) && (change.order || isNamedList(whole)) && []
   if (list) return changedList(list, change, whole) as Value
   if (!value && isRecord(whole) && 'type' in whole) return whole as Value
+  const parts = Object.values(change.inside ?? {})
+  // Somebody else has removed all that is changed here.
+  if (!value && !whole && parts.length > 0 && parts.every((part) => !('to' in part))) return value
   const next: Record<string, unknown> = { ...recordIn(value) }
   for (const key of change.removed ?? []) delete next[key]
   for (const [key, inner] of Object.entries(change.inside ?? {})) {

@@ -185,6 +185,15 @@ test('two keyframes at one time are no change by themselves, and one of them can
   expect(changed(both, changeBetween(both, both.slice(1))!)).toEqual(both.slice(1))
 })
 
+test('a change of an effect is dropped where somebody else has removed the only one', () => {
+  const effectInstances = [{ instanceId: 'fx', effectId: 'blur', name: 'Unschärfe', enabled: true }]
+  const off = changeBetween(
+    { effectInstances },
+    { effectInstances: [{ ...effectInstances[0], enabled: false }] },
+  )!
+  expect(changed({}, off)).toEqual({})
+})
+
 test('edits of different things on one clip both stay, an edit of a removed clip is dropped', () => {
   const opacity = changeBy(start(), {
     type: 'UPDATE_CLIP_PROPS',
