@@ -1,17 +1,19 @@
 import { type FormEvent, useState } from 'react'
 import { desktop, type SocialPlatform, type SocialState } from '@/host/bridge'
 import { SmallButton, TextInput } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import { publishBlocker } from './platforms'
+import { isUnderWay, posts } from './posts'
 import type { Accounts } from './useAccounts'
 
 interface AccountBoxProps {
   platform: SocialPlatform
   state: SocialState
   accounts: Accounts
-  disabled: boolean
 }
 
 interface CredentialsProps extends AccountBoxProps {
+  disabled: boolean
   onSaved: () => void
 }
 
@@ -65,7 +67,12 @@ function Credentials({ platform, state, accounts, disabled, onSaved }: Credentia
 
 /** Who posts on a platform, and how to sign in there. */
 export function AccountBox(props: AccountBoxProps) {
-  const { platform, state, accounts, disabled } = props
+  const { platform, state, accounts } = props
+  // What waits for its turn would go to the next account.
+  const isPosting = useStoreSelector(posts, (all) =>
+    all.some((post) => post.platform === platform && isUnderWay(post)),
+  )
+  const disabled = isPosting || accounts.action !== null
   const [isOpen, setOpen] = useState(false)
   const { social } = desktop()
   const name = state.account?.name
@@ -92,6 +99,7 @@ export function AccountBox(props: AccountBoxProps) {
         {state.connected && (
           <SmallButton
             disabled={disabled}
+            title={isPosting ? 'Geht, sobald alle Videos gepostet sind' : undefined}
             onClick={() => void accounts.run('disconnect', () => social.disconnect(platform))}
           >
             Trennen
@@ -104,7 +112,7 @@ export function AccountBox(props: AccountBoxProps) {
         )}
       </div>
       {(isOpen || publishBlocker(state) === 'keys') && (
-        <Credentials {...props} onSaved={() => setOpen(false)} />
+        <Credentials {...props} disabled={disabled} onSaved={() => setOpen(false)} />
       )}
     </section>
   )

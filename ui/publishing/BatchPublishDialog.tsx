@@ -112,7 +112,7 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
       </SmallButton>
       <PlatformPicker accounts={accounts} chosen={platform} disabled={isBusy} onChoose={setPlatform} />
       {accounts.isMissing && <p className="text-[13px] text-muted">{RESTART}</p>}
-      {state && <AccountBox key={platform} {...{ platform, state, accounts }} disabled={isBusy} />}
+      {state && <AccountBox key={platform} {...{ platform, state, accounts }} />}
       {isReady && (
         <PostFields withoutTitle {...{ platform, state, texts }} disabled={isBusy} onChange={setTexts} />
       )}

@@ -80,7 +80,7 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
         }}
       />
       {accounts.isMissing && <p className="text-[13px] text-muted">{RESTART}</p>}
-      {state && <AccountBox key={shown} {...{ platform: shown, state, accounts }} disabled={isBusy} />}
+      {state && <AccountBox key={shown} {...{ platform: shown, state, accounts }} />}
       {isReady && !isDone && (
         <PostFields {...{ platform: shown, state, texts }} disabled={isBusy} onChange={setTexts} />
       )}

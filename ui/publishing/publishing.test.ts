@@ -1,12 +1,21 @@
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { SocialPost } from '@/host/bridge'
+import type { SocialPlatform, SocialPost, SocialState } from '@/host/bridge'
 import { lostNow, projectFolders } from '@/ui/projects'
+import { AccountBox } from './AccountBox'
 import { followFilms, runResultProjectName } from './films'
 import { fittingVisibility, uploadProgressText } from './platforms'
 import { cancelPost, posts, postVideos } from './posts'
+import type { Accounts } from './useAccounts'
 
 const toasts = vi.hoisted(() => ({ success: vi.fn(), persistentError: vi.fn(), hasWorked: vi.fn() }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
+vi.mock('@/ui/shell/store', async (original) => ({
+  ...(await original<typeof import('@/ui/shell/store')>()),
+  useStoreSelector: <State, Part>(store: { get: () => State }, select: (state: State) => Part) =>
+    select(store.get()),
+}))
 
 test.each([
   [{ projectName: 'Reise (2)' }, 'Reise'],
@@ -156,6 +165,22 @@ test('films go up one after another; one that fails or is stopped keeps no other
   expect(toasts.success.mock.calls.map(([text]) => text)).toEqual([
     '„d“ ist bei YouTube angekommen und wird dort noch verarbeitet.',
   ])
+})
+
+test('an account can be changed once nothing waits any more that would go to the next one', async () => {
+  const { end } = platform()
+  const canLeave = (platform: SocialPlatform) => {
+    const state = { connected: true, hasCredentials: true } as SocialState
+    const box = createElement(AccountBox, { platform, state, accounts: { action: null } as Accounts })
+    return !/disabled=""[^>]*>Trennen/.test(renderToStaticMarkup(box))
+  }
+  const all = postVideos(['/a', '/b'].map(order))
+  await vi.waitFor(() => expect(states()).toEqual(['a posting', 'b waiting']))
+  expect([canLeave('youtube'), canLeave('tiktok')]).toEqual([false, true])
+  cancelPost(posts.get()[1]!)
+  end({ success: false, error: 'Weg.' })
+  await all
+  expect(canLeave('youtube')).toBe(true)
 })
 
 test('a project keeps its place until the films in it are posted', async () => {
