@@ -210,8 +210,8 @@ test('a whole request comes back as a project with its film, and later states le
   expect(existsSync(second.projectPath)).toBe(true)
 
   rmSync(footage)
-  const gone = await ask('remote:job.events', 'unknown', 0).catch((error) => error.message)
-  expect(gone).toBe('Diesen Lauf kennt der PC nicht.')
+  const gone = { type: 'error', message: 'Diesen Lauf kennt der PC nicht.' }
+  expect(await ask('remote:job.events', 'unknown', 0)).toMatchObject({ events: [gone] })
   expect(readdirSync(join(folder, 'projects')).filter((name) => name.startsWith('.zq-making'))).toEqual([])
 })
 

@@ -58,6 +58,9 @@ async function newsOf(pc: PcPlace, id: string, after: number): Promise<JobNews> 
     return { ...news, events: await Promise.all(news.events.map((event) => withPictures(pc, event))) }
   } catch (error) {
     if (error instanceof PcAway) return { state: 'away', events: [], next: after }
+    const { status, message } = error as Error & { status?: number }
+    // It has forgotten the run, which can't be asked for later either.
+    if (status === 404) return { state: 'gone', events: [{ type: 'error', message }], next: after }
     throw error
   }
 }

@@ -45,8 +45,12 @@ type Event = {
   result?: Result
 }
 
-/** The run is done; what it made still lies on the PC. */
+/** Only the way to the PC failed: what its run makes stays there until somebody fetches it. */
 export class LeftOnPc extends Error {}
+
+const left = (error: unknown): never => {
+  throw new LeftOnPc(messageOf(error), { cause: error })
+}
 
 const remoteJobs = () => {
   const remote = globalThis.desktopApi?.remote
@@ -101,7 +105,7 @@ export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome>
     onStatus(text)
   }
   while (!signal?.aborted) {
-    const news = await untilStopped(remoteJobs().events(id, next), signal)
+    const news = await untilStopped(remoteJobs().events(id, next).catch(left), signal)
     if (!news || signal?.aborted) break
     if (news.state === 'away') {
       if (!isSilent && performance.now() - heardAt > SILENT_MS) {
@@ -124,10 +128,7 @@ export async function runRemoteJob(listeners: Listeners): Promise<RemoteOutcome>
       else if (event.type === 'started') say('Der PC hat den Lauf übernommen.')
       else if (event.type === 'cancelled') return { cancelled: true, id }
       else if (event.type === 'error') throw new Error(event.message || FAILED)
-      else if (event.type === 'done')
-        return bringHome(id, event.result ?? {}, listeners).catch((error) => {
-          throw new LeftOnPc(messageOf(error), { cause: error })
-        })
+      else if (event.type === 'done') return bringHome(id, event.result ?? {}, listeners).catch(left)
     }
   }
   return { cancelled: true, id, isGivenUp: true }

@@ -23,7 +23,7 @@ import { openGateIn } from '../situation'
 import type { AIChatInputs } from '../types'
 import { userMessage } from '../userMessage'
 import { arrive, chatKeyOf } from './arrive'
-import { keepJob, keptJobs, pcJobOf, setPcJob } from './jobs'
+import { keepJob, keptJobs, pcJobOf, setPcJob, tellLeft } from './jobs'
 import { messagesFromPc } from './messages'
 
 interface Followed {
@@ -91,7 +91,7 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
       pc.silence()
       isLeft = error instanceof LeftOnPc
       const reason = isLeft
-        ? `Der PC ist fertig, aber sein Ergebnis kam nicht an: ${inWords(error)} Beim nächsten Start wird es noch einmal geholt.`
+        ? `Das Ergebnis vom PC kam nicht an: ${inWords(error)} Beim nächsten Start wird es noch einmal geholt.`
         : `Der Lauf auf dem PC ist fehlgeschlagen: ${inWords(error)}`
       tellFailure(chat, chatId, reason)
       onFailed?.()
@@ -129,7 +129,7 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
 
   /** The PC went on while this page was loaded anew, or the application closed. */
   function takeUp() {
-    if (!sendsJobsToPc()) return
+    if (!sendsJobsToPc()) return tellLeft()
     for (const [chatId, { id, requestId }] of keptJobs())
       if (!pcJobOf(chatId)) void follow({ chatId, requestId, job: id })
   }

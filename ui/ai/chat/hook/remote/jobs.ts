@@ -1,5 +1,6 @@
-import { storedJson } from '@/common/basics'
+import { storedJson, storeJson } from '@/common/basics'
 import { createStore } from '@/common/store'
+import { globalToast } from '@/ui/shell/toast'
 
 /** A request that the PC carries out for one chat of this device. */
 interface PcJob {
@@ -34,4 +35,16 @@ export const keptJobs = (): [chatId: string, job: KeptJob][] =>
 export function keepJob(chatId: string, job: KeptJob | null) {
   const others = keptJobs().filter(([id]) => id !== chatId)
   localStorage.setItem(KEY, JSON.stringify(Object.fromEntries(job ? [...others, [chatId, job]] : others)))
+}
+
+const LEFT =
+  'Ein anderer PC hat noch eine Anfrage von dir. Trage ihn in den Einstellungen unter „KI“ wieder ein und starte Zerquill neu, dann kommt das Ergebnis hierher.'
+const forget = () => storeJson(KEY, {})
+let hasTold = false
+
+/** Once a start, whatever chats are shown: this device works against no PC any more. */
+export function tellLeft() {
+  if (hasTold || keptJobs().length === 0) return
+  hasTold = true
+  globalToast.warning(LEFT, 0, { label: 'Verzichten', run: forget })
 }

@@ -12,7 +12,7 @@ import { createSender } from '../send'
 import { createRemoteChat } from '.'
 import { pcJobOf, setPcJob } from './jobs'
 
-const toasts = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn(), success: vi.fn() }))
+const toasts = vi.hoisted(() => ({ info: vi.fn(), warning: vi.fn(), error: vi.fn(), success: vi.fn() }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
 vi.mock('@/ui/projects', () => ({ loadProjects: async () => {} }))
 
@@ -218,18 +218,30 @@ test('a page that is loaded anew goes on with what the PC does for it', async ()
   expect(localStorage.getItem('zq_remote_jobs')).toBe('{}')
 })
 
-test('what could not be fetched stays on the PC and is fetched after the next start', async () => {
-  const pc = pcThatSays()
-  const fetchVideo = vi.fn().mockRejectedValueOnce(new Error('Die Verbindung ist abgebrochen.'))
-  Object.assign(desktopApi!.remote.job, { fetchVideo: fetchVideo.mockResolvedValue('/here/film.mp4') })
-  const { chat, sendPrompt } = open()
-  pc.say({ type: 'done', result: { video: '/pc/film.mp4' } })
-  await sendPrompt('Schneide das')
-  expect(chat.state.get().error).toMatch(/^Der PC ist fertig.*abgebrochen/)
-  open().remote.takeUp()
-  await vi.waitFor(() => expect(localStorage.getItem('zq_remote_jobs')).toBe('{}'))
-  expect([fetchVideo.mock.calls.length, pc.submit.mock.calls.length]).toEqual([2, 1])
-})
+test.each(['events', 'fetchVideo'])(
+  'what could not be asked for stays on the PC and is fetched after the next start: %s',
+  async (question) => {
+    const pc = pcThatSays()
+    const { job } = desktopApi!.remote
+    const ask = vi.fn(job[question as 'events']).mockRejectedValueOnce(new Error('Der Schlüssel fehlt.'))
+    Object.assign(job, { [question]: ask })
+    const { chat, sendPrompt } = open()
+    pc.say({ type: 'done', result: { video: '/pc/film.mp4' } })
+    await sendPrompt('Schneide das')
+    expect(chat.state.get().error).toMatch(/^Das Ergebnis vom PC kam nicht an: Der Schlüssel fehlt/)
+    // Nor is it forgotten while another PC is entered, or none.
+    const { config } = desktopApi!.remote
+    Object.assign(desktopApi!.remote, { config: null })
+    open().remote.takeUp()
+    Object.assign(desktopApi!.remote, { config })
+    expect(toasts.warning.mock.calls).toEqual([
+      [expect.stringMatching(/^Ein anderer PC/), 0, expect.anything()],
+    ])
+    open().remote.takeUp()
+    await vi.waitFor(() => expect(localStorage.getItem('zq_remote_jobs')).toBe('{}'))
+    expect([ask.mock.calls.length, pc.submit.mock.calls.length]).toEqual([2, 1])
+  },
+)
 
 test.each([
   ['Ja', true],
