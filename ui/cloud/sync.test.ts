@@ -125,6 +125,17 @@ test('each person who uses this computer has a cloud of their own', async () => 
   there = first
   await sync()
   expect(copy()).toMatchObject({ kind: 'current' })
+
+  // What one of them sends doesn't go on into the cloud of the next one.
+  signIn('w')
+  there = null
+  uploadAsset.mockImplementationOnce(async () => {
+    signIn('x')
+    there = null
+    return { success: true, data: { remoteKey: 'projects/w/p1/media/m1.mp4' } }
+  })
+  await sync()
+  expect([there, copy()]).toMatchObject([null, { kind: 'behind' }])
   user = 'u'
 })
 

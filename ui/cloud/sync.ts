@@ -5,6 +5,7 @@ import type { SavedProject } from '@/ui/editor/features'
 import {
   type CloudCopy,
   cloudCopyOf,
+  cloudUser,
   isOwnRevision,
   isRemovalPending,
   isTombstoned,
@@ -130,6 +131,8 @@ function factsOf({
 }
 
 type Saved = Omit<SavedProject, 'state' | 'takenAt'>
+/** On its way to the cloud of whoever saved it. */
+type Sent = Saved & { owner: string }
 
 /** What the store has of a project that nothing names any more takes room that others need. */
 async function clearStore(inStore: Set<string>, assets: readonly CloudAsset[]) {
@@ -144,7 +147,7 @@ async function clearStore(inStore: Set<string>, assets: readonly CloudAsset[]) {
   if (answer.success) for (const key of left) inStore.delete(key)
 }
 
-async function syncOnce(project: Saved): Promise<void> {
+async function syncOnce(project: Sent): Promise<void> {
   const { projectId, projectName, timeline } = project
   await deletions.get(projectId)
   const listed = await globalThis.desktopApi!.assetAPI.list(project.projectPath)
@@ -160,6 +163,7 @@ async function syncOnce(project: Saved): Promise<void> {
   )
   const goOn = () => {
     if (isTombstoned(projectId)) throw new DeletedError()
+    if (cloudUser() !== project.owner) throw new Error('Inzwischen ist ein anderes Konto angemeldet.')
   }
   /** Answers whether the cloud's copy is of one piece. */
   const send = async (assets: CloudAsset[]): Promise<boolean> => {
@@ -214,8 +218,8 @@ async function syncOnce(project: Saved): Promise<void> {
 
 let running: Promise<void> | null = null
 /** The project that is on its way, until it has arrived or failed. */
-let current: { projectId: string; project: Saved; done: Promise<unknown> } | null = null
-const waiting = new Map<string, Saved>()
+let current: { projectId: string; project: Sent; done: Promise<unknown> } | null = null
+const waiting = new Map<string, Sent>()
 const deletions = new Map<string, ReturnType<typeof cloudApi.deleteProject>>()
 
 async function work() {
@@ -265,7 +269,7 @@ export async function withoutSync<T>(projectId: string, work: () => Promise<T>):
 /** Brings a saved project and its new media to the cloud, the newest state of each project in turn. */
 export async function syncSavedProject(project: Saved): Promise<void> {
   if (held.has(project.projectId)) return
-  waiting.set(project.projectId, { ...project })
+  waiting.set(project.projectId, { ...project, owner: cloudUser() })
   // Whoever puts off the question of the newer state is not asked anew with each edit.
   if (cloudCopyOf(project.projectId)?.kind !== 'newer') setCloudCopy(project.projectId, { kind: 'sending' })
   running ??= work()

@@ -3,6 +3,7 @@ import type { HomeProjectEntry } from './entries'
 
 /** Several people may use one computer; each has a cloud of their own. */
 let user = ''
+export const cloudUser = () => user
 export const setCloudUser = (id: string) => void (user = id)
 
 /** Each save of a project in the cloud raises its revision there. */

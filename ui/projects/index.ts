@@ -2,6 +2,7 @@ export { create as enterProject } from './actions'
 export { lostNow, whileAtWork } from './atWork'
 export { type CloudCopy, cloudCopies, cloudCopyOf, setCloudCopy } from './cloudCopies'
 export {
+  cloudUser,
   isOwnRevision,
   knowsRevisions,
   nextRevision,
