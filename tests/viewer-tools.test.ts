@@ -278,6 +278,11 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
     '[data-testid=text-path-tool] [data-mask-vertex="0"]',
   ))!.boundingBox())!
   expect(still.y).toBeLessThan(after.y - 30)
+
+  // Whoever goes on with another clip can move that one at once.
+  await app.page.waitForSelector('[data-testid=transform-tool]', { hidden: true })
+  await app.page.locator('.track-drop-target [data-clip-id=ebene]').click()
+  await app.page.waitForSelector('[data-testid=transform-tool]', { visible: true })
 })
 
 test('what was painted over is cut out of all pictures of the film, also while it plays', async () => {

@@ -19,13 +19,10 @@ const DOUBLE_PRESS_MS = 400
 /** Screen pixels around the selected clip that still belong to it. */
 const GRAB_MARGIN = 5
 
-/** Other tools have the pointer then. */
+/** Other tools have the pointer then; those of the hand hide this one while they have a clip to work on. */
 const isPutAway = (state: EditorState) =>
-  ['text', 'pen', 'track', 'puppet', 'paint', 'liquify', 'fill', 'writeOn', 'roto'].includes(
-    state.toolMode,
-  ) ||
+  ['text', 'pen'].includes(state.toolMode) ||
   Boolean(state.textEditingClipId || state.cropEditingClipId || state.hslQualifierPicking) ||
-  Boolean(state.planarTrackingActive || state.motionSketchActive || state.textPathEditingActive) ||
   Boolean(state.multiViewActive)
 
 /** Selects clips by a press on the picture, and moves, scales and turns them there. */
@@ -98,7 +95,7 @@ function TransformSurface({ clips, canvas, time, sceneAt, scale, pan }: HandTool
       ref={surface}
       data-testid="transform-tool"
       // A message below it may have a button.
-      className="absolute inset-0 touch-none group-has-[[role=alert]]/view:pointer-events-none"
+      className="absolute inset-0 touch-none group-has-[[data-hand-tool]]/view:invisible group-has-[[role=alert]]/view:pointer-events-none"
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={() => end(true)}

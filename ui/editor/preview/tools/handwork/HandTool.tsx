@@ -177,6 +177,7 @@ export function HandSurface({
   return (
     <div
       data-testid={testId}
+      data-hand-tool
       className={cx('absolute inset-0 z-40 touch-none', className)}
       onPointerDown={(event) => {
         if (event.button !== 0) return
