@@ -73,14 +73,21 @@ export function placeMedium(
   return { track: nextTrack(tracks, kind), isNew: true, start: time }
 }
 
-/** Stickers, emoji and GIFs lie in front of the pictures at their time, on a free track of theirs or a new one. */
-export function placeSticker({ tracks, shyMode = false }: PlacementState, span: Span) {
-  const pictures = inSight(tracks, shyMode).filter(({ type }) => type === 'sticker' || type === 'video')
+/** A free track of a kind that lies in front of the film, and of others of that kind, at a time. */
+export function freeInFront(
+  { tracks, shyMode = false }: PlacementState,
+  span: Span,
+  isOfKind: (track: TimelineTrack) => boolean,
+) {
+  const pictures = inSight(tracks, shyMode).filter((track) => isOfKind(track) || track.type === 'video')
   const front = pictures.slice(0, pictures.findIndex(({ clips }) => !hasRoom(clips, span)) + 1 || undefined)
-  const free = front.findLast(
-    (track) => track.type === 'sticker' && isOpenTrack(track) && hasRoom(track.clips, span),
-  )
-  const track = free ?? nextTrack(tracks, 'sticker', generateId('sticker_track'))
+  return front.findLast((track) => isOfKind(track) && isOpenTrack(track) && hasRoom(track.clips, span))
+}
+
+/** Stickers, emoji and GIFs get a new track where none of theirs is free in front. */
+export function placeSticker(state: PlacementState, span: Span) {
+  const free = freeInFront(state, span, ({ type }) => type === 'sticker')
+  const track = free ?? nextTrack(state.tracks, 'sticker', generateId('sticker_track'))
   return { track, isNew: !free, position: 0 }
 }
 

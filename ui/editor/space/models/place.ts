@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { emptyTrack, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
-import { hasRoom } from '@/common/timeline'
+import { emptyTrack, type TimelineClip } from '@/common/project'
+import { freeInFront } from '@/common/timeline'
 import type { FileImport } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -42,14 +42,11 @@ export const modelClip = ({ notice: _, ...modelData }: ModelData, start: number)
 /** A model stands before the film, at the playhead, beside other models where there is room. */
 export async function importModelFile(
   { start, ...file }: Parameters<FileImport['run']>[0],
-  editor: EditorContextValue,
+  editor: Pick<EditorContextValue, 'apply' | 'getState'>,
 ): Promise<void> {
   const model = await loadModelFromFile(file)
   const clip = modelClip(model, start)
-  const { tracks, shyMode } = editor.getState()
-  const known = inSight(tracks, shyMode).find(
-    (track) => track.name === TRACK && isOpenTrack(track) && hasRoom(track.clips, clip),
-  )
+  const known = freeInFront(editor.getState(), clip, ({ name }) => name === TRACK)
   const track = known ?? emptyTrack({ id: generateId('t_3d'), name: TRACK, type: 'video' })
   const actions: EditorAction[] = [
     actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),

@@ -202,6 +202,19 @@ test('a clip that was cut to a square stays one with a film of another shape', (
   expect(clipOf(replaced, 'A').props).toMatchObject({ cropLeft: 0, cropTop: 21.88, cropBottom: 21.88 })
 })
 
+test.each([
+  [1, 'free'],
+  [5, undefined],
+])('a composition at %i s lies in front of a cutaway', (time, expected) => {
+  const cutaways = [track('upper', [clip('cutaway', 4, 5)]), track('free', [])]
+  const state = project([...cutaways, track('t1', [clip('A', 0, 9)])])
+  const inner = { ...state.compositions[0]!, id: 'c', duration: 3, tracks: [] }
+  const film = { ...state, compositions: [...state.compositions, inner] }
+  const added = insertedComposition(film, 'c', time).at(-1)
+  const place = film.tracks.find(({ id }) => id === payloadOf(added).trackId)
+  expect(place?.id).toBe(expected)
+})
+
 test('a composition is laid at the playhead also where the main track has clips, covers no titles and shows no film around it', () => {
   const inner = { ...createEditorState().compositions[0]!, id: 'c', name: 'Innen', duration: 3, tracks: [] }
   const titles = track('titles', [clip('title', 4, 3, { type: 'text' })], { type: 'text' })

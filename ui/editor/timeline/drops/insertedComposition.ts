@@ -1,8 +1,8 @@
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, inSight, isMainTrack, isOpenTrack, nextTrack } from '@/common/project'
-import { hasRoom, shownEnd } from '@/common/timeline'
+import { type EditorState, isMainTrack, nextTrack } from '@/common/project'
+import { freeInFront, shownEnd } from '@/common/timeline'
 
-/** Lays a composition at a time, on a track that is free there and not behind the film, else on a new one above all pictures. */
+/** Lays a composition at a time, on a track that is free there and in front of what is seen, else on a new one above all pictures. */
 export function insertedComposition(
   state: EditorState,
   compositionId: string,
@@ -10,10 +10,8 @@ export function insertedComposition(
 ): EditorAction[] {
   const composition = state.compositions.find(({ id }) => id === compositionId)
   const duration = (composition && (shownEnd(composition.tracks) || composition.duration)) || 5
-  const before = state.tracks.slice(0, state.tracks.findIndex(isMainTrack) + 1 || undefined)
-  const free = inSight(before, state.shyMode).findLast(
-    (track) => track.type === 'video' && isOpenTrack(track) && hasRoom(track.clips, { start, duration }),
-  )
+  const tracks = state.tracks.slice(0, state.tracks.findIndex(isMainTrack) + 1 || undefined)
+  const free = freeInFront({ ...state, tracks }, { start, duration }, ({ type }) => type === 'video')
   const track = free ?? nextTrack(state.tracks, 'video')
   return [
     ...(free ? [] : [{ type: 'ADD_TRACK', payload: { track } } as const]),
