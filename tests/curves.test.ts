@@ -150,3 +150,14 @@ test('a keyframe in the hand moves nothing in a clip that is chosen meanwhile', 
   await page.mouse.up()
   expect(await marks()).toEqual([moved])
 })
+
+test('a film that plays stands on the keyframe that somebody wants to edit', async () => {
+  const { page } = app
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Space')
+  await page.waitForSelector('[aria-label=Wiedergabe] [title^=Pause]')
+  await page.locator('[data-clip-id] button[aria-label*="@ "]').click({ button: 'right' })
+  await page.locator('[role=menuitem]::-p-text(Keyframe bearbeiten)').click()
+  await page.waitForSelector('[aria-label=Wiedergabe] [title^=Pause]', { hidden: true })
+  await page.waitForSelector('aside button[title="Keyframe entfernen"]')
+})

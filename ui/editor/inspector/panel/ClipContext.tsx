@@ -99,10 +99,9 @@ export function createClipServices(
     setClipPropDirect: (property, value) =>
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }),
     goToClipTime(wanted) {
+      playhead.pause()
       // The next keyframe of a cut clip can lie outside of it.
-      const time = clip.start + clamp(wanted, 0, clip.duration)
-      playhead.seek(time)
-      dispatch({ type: 'REQUEST_SEEK', payload: { time } })
+      playhead.seek(clip.start + clamp(wanted, 0, clip.duration))
     },
   }
 }

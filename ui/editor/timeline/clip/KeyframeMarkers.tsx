@@ -56,6 +56,7 @@ export function ClipKeyframeMarkers({ clip, ...part }: { clip: TimelineClip } & 
   const select = ({ properties: [property], keyframeId, time }: KeyframeMark) =>
     editor.dispatch({ type: 'SELECT_KEYFRAME', payload: { clipId: clip.id, property, keyframeId, time } })
   const edit = (mark: KeyframeMark) => {
+    editor.playhead.pause()
     editor.playhead.seek(clip.start + mark.time)
     editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
     select(mark)

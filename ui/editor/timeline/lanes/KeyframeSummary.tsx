@@ -51,6 +51,7 @@ function Lane({ tracks, pxPerSec, view }: Props) {
               key={`${clip.id}@${time}`}
               label={title}
               onClick={() => {
+                editor.playhead.pause()
                 editor.playhead.seek(moment)
                 editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
                 const payload = { clipId: clip.id, property: properties[0], keyframeId, time }
