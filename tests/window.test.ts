@@ -179,7 +179,7 @@ test('pages may share memory with their workers', async () => {
 
 test('files are chosen in a dialog above the page, by keyboard alone', async () => {
   const folder = join(media, 'wahl')
-  mkdirSync(folder, { recursive: true })
+  mkdirSync(join(folder, 'Alt'), { recursive: true })
   for (const name of ['a.mp4', 'b.mp4', 'c.txt', 'd.mp4']) writeFileSync(join(folder, name), '')
   const ask = (kind: 'openFile' | 'saveFile', properties: 'multiSelections'[] = []) =>
     app.page.evaluate(
@@ -198,9 +198,9 @@ test('files are chosen in a dialog above the page, by keyboard alone', async () 
   }
   const opened = ask('openFile')
   await shown('[role=listbox]:focus [role=option]')
-  await app.page.keyboard.press('ArrowDown')
-  await app.page.keyboard.press('Enter')
-  expect(await opened).toEqual([join(folder, 'b.mp4')])
+  // Nothing is chosen yet.
+  for (const key of ['Enter', 'ArrowDown', 'ArrowDown', 'Enter'] as const) await app.page.keyboard.press(key)
+  expect(await opened).toEqual([join(folder, 'a.mp4')])
 
   const several = ask('openFile', ['multiSelections'])
   const dialog = await shown('[role=listbox]:focus [role=option]')

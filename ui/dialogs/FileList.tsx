@@ -39,7 +39,10 @@ export function FileList(props: Props) {
   const { entries, selected, multiple, sortBy, descending, onSort, onSelect, onOpen } = props
   const box = useRef<HTMLDivElement>(null)
   const [scroll, setScroll] = useState({ top: 0, height: 600 })
-  const [active, setActive] = useState(0)
+  const [reached, setReached] = useState(0)
+  const isChosen = (entry?: FolderEntry) => entry !== undefined && selected.has(entry.name)
+  // Enter takes nothing that isn't seen to be chosen, and the arrows begin at the first one.
+  const active = isChosen(entries[reached]) ? reached : entries.findIndex(isChosen)
   const anchor = useRef('')
   const typed = useRef({ text: '', at: 0 })
 
@@ -47,7 +50,6 @@ export function FileList(props: Props) {
   useEffect(() => {
     box.current?.scrollTo(0, 0)
     if (document.activeElement === document.body) box.current?.focus()
-    setActive(0)
   }, [entries])
   useEffect(() => {
     const element = box.current!
@@ -55,7 +57,7 @@ export function FileList(props: Props) {
   }, [])
 
   const reveal = (index: number) => {
-    setActive(index)
+    setReached(index)
     const top = index * ROW
     const { scrollTop, clientHeight } = box.current!
     if (top < scrollTop) box.current!.scrollTop = top
@@ -64,8 +66,7 @@ export function FileList(props: Props) {
   // Someone else may select a file, such as one whose path was typed.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another selection is worth a move
   useEffect(() => {
-    const index = selected.size === 1 ? entries.findIndex(({ name }) => selected.has(name)) : -1
-    if (index >= 0) reveal(index)
+    if (selected.size === 1 && active >= 0) reveal(active)
   }, [selected, entries])
 
   const choose = (index: number, { extend = false, toggle = false } = {}) => {
@@ -78,8 +79,7 @@ export function FileList(props: Props) {
       return onSelect(new Set(entries.slice(from, to + 1).map(({ name }) => name)))
     }
     anchor.current = entry.name
-    if (!multiple || !toggle) return onSelect(new Set([entry.name]))
-    onSelect(toggled(selected, entry.name))
+    onSelect(multiple && toggle ? toggled(selected, entry.name) : new Set([entry.name]))
   }
 
   const findTyped = (key: string) => {
@@ -89,7 +89,7 @@ export function FileList(props: Props) {
       at: now,
     }
     const names = entries.map(({ name }) => name.toLowerCase())
-    choose(typedIndex(names, selected.size ? active : -1, typed.current.text))
+    choose(typedIndex(names, active, typed.current.text))
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -149,7 +149,7 @@ export function FileList(props: Props) {
         <div className="relative" style={{ height: entries.length * ROW }}>
           {entries.slice(first, last).map((entry, offset) => {
             const index = first + offset
-            const isSelected = selected.has(entry.name)
+            const isSelected = isChosen(entry)
             return (
               // biome-ignore lint/a11y/useKeyWithClickEvents: the list handles the keys
               <div
