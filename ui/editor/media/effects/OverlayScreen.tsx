@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import { actionWith, type EditorAction } from '@/common/editing'
-import { emptyTrack, holdsLooks, type TimelineClip } from '@/common/project'
-import { freeInFront } from '@/common/timeline'
+import { layClip } from '@/common/editing'
+import { emptyTrack, holdsLooks, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
+import { hasRoom } from '@/common/timeline'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { type Look, type LookCategory, OVERLAY_CATEGORIES, OVERLAY_EFFECTS } from '@/ui/render/overlays'
@@ -19,7 +19,7 @@ function shownOverlays(category: LookCategory | 'all', search: string): readonly
   )
 }
 
-/** Lays a look over the film at the playhead, on a track for looks that has room there. */
+/** Lays a look over the film at the playhead, on the first track for looks that has room there. */
 function addOverlayEffectClip(
   { apply, getState, playhead }: Pick<EditorContextValue, 'apply' | 'getState' | 'playhead'>,
   look: Look,
@@ -36,20 +36,13 @@ function addOverlayEffectClip(
     effectParams: { ...look.defaults },
     enabled: true,
   }
-  const track = freeInFront(getState(), clip, holdsLooks)
-  const trackId = track?.id ?? `effect_track_${made}`
-  const actions: EditorAction[] = [
-    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId, clip } },
-    { type: 'SELECT_CLIP', payload: clip.id },
-  ]
-  if (!track)
-    actions.unshift(
-      actionWith('ADD_TRACK', {
-        track: emptyTrack({ id: trackId, name: 'Effects', type: 'overlay' }),
-        position: 0,
-      }),
-    )
-  apply(actions, { label: look.name })
+  const { tracks, shyMode } = getState()
+  const known = inSight(tracks, shyMode).find(
+    (track) => holdsLooks(track) && isOpenTrack(track) && hasRoom(track.clips, clip),
+  )
+  const track = known ?? emptyTrack({ id: `effect_track_${made}`, name: 'Effects', type: 'overlay' })
+  const laid = layClip({ track, isNew: !known, position: 0 }, clip)
+  apply([...laid, { type: 'SELECT_CLIP', payload: clip.id }], { label: look.name })
 }
 
 function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {

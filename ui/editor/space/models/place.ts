@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { actionWith, type EditorAction } from '@/common/editing'
+import { layClip } from '@/common/editing'
 import { emptyTrack, type TimelineClip } from '@/common/project'
 import { freeInFront } from '@/common/timeline'
 import type { FileImport } from '@/ui/editor/features'
@@ -48,11 +48,8 @@ export async function importModelFile(
   const clip = modelClip(model, start)
   const known = freeInFront(editor.getState(), clip, ({ name }) => name === TRACK)
   const track = known ?? emptyTrack({ id: generateId('t_3d'), name: TRACK, type: 'video' })
-  const actions: EditorAction[] = [
-    actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),
-    { type: 'SELECT_CLIP', payload: clip.id },
-  ]
-  if (!known) actions.unshift(actionWith('ADD_TRACK', { track }))
-  editor.apply(actions, { label: '3D-Modell importiert', apart: true })
+  const laid = layClip({ track, isNew: !known }, clip)
+  const label = '3D-Modell importiert'
+  editor.apply([...laid, { type: 'SELECT_CLIP', payload: clip.id }], { label, apart: true })
   if (model.notice) globalToast.warning(`${file.name}: ${model.notice}`)
 }
