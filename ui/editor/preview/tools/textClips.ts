@@ -58,5 +58,8 @@ export function newTextClip(point: Point, start: number, canvas: Size): Timeline
 export function trackForText(tracks: readonly TimelineTrack[], clip: TimelineClip): string | null {
   const isFitting = (track: TimelineTrack) =>
     track.type === 'text' && isOpenTrack(track) && !isForCaptions(track)
-  return tracks.find((track) => isFitting(track) && hasRoom(track.clips, clip))?.id ?? null
+  // Behind a cutaway nobody would see what they have written.
+  const cutaway = tracks.findIndex(({ type, clips }) => type === 'video' && !hasRoom(clips, clip))
+  const front = tracks.slice(0, cutaway < 0 ? undefined : cutaway)
+  return front.find((track) => isFitting(track) && hasRoom(track.clips, clip))?.id ?? null
 }

@@ -133,9 +133,12 @@ test('a new text stands where it was set, on a track that is free at its time', 
   expect(left).toBeGreaterThan(0)
   const track = (id: string, start: number, more = {}) =>
     ({ id, type: 'text', ...more, clips: [{ ...clip, id: `${id}-clip`, start }] }) as TimelineTrack
+  const cutaway = (start: number) => track('cutaway', start, { type: 'video' })
   const off = [track('locked', 40, { locked: true }), track('hidden', 40, { hidden: true })]
   expect(trackForText([track('busy', 12), ...off, track('free', 15)], clip)).toBe('free')
   expect(trackForText([track('busy', 5.5)], clip)).toBeNull()
+  expect(trackForText([cutaway(20), track('titles', 30)], clip)).toBe('titles')
+  expect(trackForText([cutaway(12), track('titles', 30)], clip)).toBeNull()
 })
 
 test.each<[CropHandle, Point, Insets]>([
