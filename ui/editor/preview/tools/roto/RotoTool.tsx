@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { compositionWith } from '@/common/editing'
 import type { PaintedThing, ThingTrack } from '@/common/motion'
-import type { Point } from '@/common/project'
+import { canvasOf, type Point } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
@@ -121,10 +121,11 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
     try {
       const pieces = afterSearch(project.state().tracks, clip, clip, fps, track)
       const isLost = toldLost('Es', track.places, 1, 'die Maske')
+      const frame = canvasOf(project.state())
       project.apply(
         pieces.map(({ target, track }) => ({
           type: 'SET_ROTO_MASK',
-          payload: { clipId: target.id, mask: maskOf(target, { time, track, canvas, fps }) },
+          payload: { clipId: target.id, mask: maskOf(target, { time, track, canvas: frame, fps }) },
         })),
       )
       if (!isLost)
