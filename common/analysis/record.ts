@@ -106,13 +106,6 @@ interface SpokenSegment extends Span {
   speaker?: string
 }
 
-interface QualityFrame {
-  time_s?: number
-  score?: number
-  niqe?: number
-  brisque?: number
-}
-
 interface ColourMeasures {
   brightness?: number
   contrast?: number
@@ -251,7 +244,7 @@ export interface AnalysisStages {
   }
   quality?: {
     metrics?: string[]
-    per_frame?: QualityFrame[]
+    per_frame?: { time_s?: number; score?: number; niqe?: number; brisque?: number }[]
     hyperiqa_mean?: number
     hyperiqa_min?: number
     hyperiqa_max?: number

@@ -5,8 +5,6 @@ import type { EffectInstance } from './effects'
 
 export type { MediaKind }
 
-export type ProxyStatus = 'pending' | 'generating' | 'ready' | 'failed'
-
 export interface ConformStatus {
   status: 'conforming' | 'done' | 'error'
   /** Percent. */
@@ -75,7 +73,7 @@ export interface MediaItem {
   missingFrom?: number
   isGrowing?: boolean
   needsProxy?: boolean
-  proxyStatus?: ProxyStatus | null
+  proxyStatus?: 'pending' | 'generating' | 'ready' | 'failed' | null
   proxyPath?: string | null
   ingestStatus?: { status: string; progress: number }
   conformStatus?: ConformStatus | null

@@ -46,16 +46,10 @@ interface Account {
   address(): Promise<string>
 }
 
-export interface EditorCommand {
-  id: string
-  label: string
-  category: string
-}
-
 /** What the window of the editor lends. */
 interface EditorWindow {
   /** Those that change the project and nothing else. */
-  commands(): readonly EditorCommand[]
+  commands(): readonly { id: string; label: string; category: string }[]
   isKnown(commandId: string): boolean
   isEnabled(commandId: string, state: EditorState): boolean
   plan(commandId: string, state: EditorState, args: Record<string, unknown>): EditorAction[]

@@ -179,9 +179,7 @@ export function withShapeMaskOf(to: TimelineClip, from: TimelineClip, state: Edi
   return fills ? masked : withMovedShape(masked, there, here, 1)
 }
 
-type Tracks = readonly TimelineTrack[]
-
-const masked = (tracks: Tracks) =>
+const masked = (tracks: readonly TimelineTrack[]) =>
   tracks.flatMap(({ clips }) => clips.filter((clip) => clip.bezierMasks?.length || shapeMaskOf(clip)))
 
 /** Masks lie on a clip's frame and mean something in its picture: where that is fitted anew they go with it. */

@@ -112,14 +112,7 @@ const plain = (kind: LayerKind) => (comp: GraphicCompBody) =>
     name: nextLayerName(comp, LAYER_KIND_LABELS[kind], (layer) => layer.kind === kind),
   })
 
-interface SolidParams {
-  color?: string
-  size?: readonly number[]
-  image?: string
-  radius?: number
-}
-
-const newSolid = newLayer<SolidParams>(
+const newSolid = newLayer<{ color?: string; size?: readonly number[]; image?: string; radius?: number }>(
   'solid',
   'Neue Farbfläche',
   (_doc, { color, size, image, radius }) =>

@@ -10,9 +10,7 @@ const isCount = (value: unknown) => Number.isSafeInteger(value) && (value as num
 const isBetween = (value: unknown, min: number, max: number) =>
   isNumber(value) && value >= min && value <= max
 
-type Check = (value: unknown) => boolean
-
-const SETTINGS: Readonly<Record<string, Check>> = {
+const SETTINGS: Readonly<Record<string, (value: unknown) => boolean>> = {
   width: isSide,
   height: isSide,
   pixelAspect: (value) => isBetween(value, 0.01, 100),

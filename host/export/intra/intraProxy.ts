@@ -33,12 +33,10 @@ import { AbortedError, throwIfAborted } from '../messages/failures'
 const GIB = 1024 ** 3
 export const CACHE_CAP_BYTES = 20 * GIB
 
-type Log = (message: string) => void
-
 interface IntraOptions {
   cacheDir: string
   ffmpeg: string
-  log?: Log
+  log?: (message: string) => void
   signal?: AbortSignal
   /** Of the encoder; all cores when absent. */
   threads?: number

@@ -8,12 +8,7 @@ const sourceOf = ({ sourcePath, fileName, sourceUrl, saved }: StoredAttachment) 
   ...(saved ? { saved: saved as { id: string; name?: string } } : {}),
 })
 
-interface Ordered {
-  ratioId?: string
-  chosen?: { fields: readonly string[] }
-}
-
-export async function withVideos<Brief extends Ordered>(
+export async function withVideos<Brief extends { ratioId?: string; chosen?: { fields: readonly string[] } }>(
   brief: Brief,
   attachments: readonly StoredAttachment[] = [],
   film?: EditorState,

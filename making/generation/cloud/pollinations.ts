@@ -28,16 +28,9 @@ function pathFor(kind: 'image' | 'video', prompt: string, seed: number, values: 
 const ask = (path: string, isOpen = false): Promise<CloudAnswer<unknown>> =>
   pollinations.request(path, { responseType: 'arraybuffer', isOpen })
 
-export interface PollinationsImageOptions {
-  width?: number
-  height?: number
-  model?: string
-  seed?: number
-}
-
 export async function generateImage(
   prompt: string,
-  options: PollinationsImageOptions = {},
+  options: { width?: number; height?: number; model?: string; seed?: number } = {},
 ): Promise<MediaResult> {
   const model = options.model || 'flux'
   const seed = drawnSeed(options.seed)

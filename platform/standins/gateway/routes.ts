@@ -1,10 +1,9 @@
 import type { DirectorMove, GatewayOptions, KeptRun } from './types'
 
-type Body = Record<string, unknown>
 interface Question {
   path: string
   query: Record<string, string>
-  body: Body
+  body: Record<string, unknown>
 }
 
 export interface Refusal {

@@ -1,13 +1,7 @@
-interface ChatMessage {
-  role: string
-  content?: unknown
-  [field: string]: unknown
-}
-
 /** What a client asked, under whichever of the server's protocols. */
 export interface ChatRequest {
   model: string
-  messages: ChatMessage[]
+  messages: { role: string; content?: unknown; [field: string]: unknown }[]
   stream?: boolean
   tools?: unknown[]
   [field: string]: unknown

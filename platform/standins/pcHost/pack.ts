@@ -20,16 +20,10 @@ async function isSameFile(one: string, other: string): Promise<boolean> {
   return (await readFile(one)).equals(await readFile(other))
 }
 
-interface Finished {
-  project: string
-  video: string | null
-  chatMessages: unknown[]
-}
-
 /** A project as it travels: without its film, which travels by itself, and without what the device sent. */
 export async function writePack(
   target: string,
-  { project, video, chatMessages }: Finished,
+  { project, video, chatMessages }: { project: string; video: string | null; chatMessages: unknown[] },
   sent: readonly KeptFile[],
 ): Promise<number> {
   const places = filesIn(project)

@@ -3,8 +3,6 @@ import type { directorSeed } from '@/making/chat/saved'
 import type { ReadRequest } from '@/making/pro/gateway'
 import type { DirectorState } from './types'
 
-export type StyleSeed = ReturnType<typeof directorSeed>
-
 const defaultBriefs = () => [{ look: 'quick', wants: [], windows: [], brief: '' }]
 
 const FIRST_TARGET_FOCUS = ['words', 'speakers', 'layout', 'subtitle_style']
@@ -16,7 +14,7 @@ export interface FirstState {
   durationOf(file: UploadFile): Promise<number>
   request?: ReadRequest | null
   /** A saved style stands in for the reference. */
-  seed?: StyleSeed | null
+  seed?: ReturnType<typeof directorSeed> | null
 }
 
 export async function firstState(given: FirstState): Promise<DirectorState> {
