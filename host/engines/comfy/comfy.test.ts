@@ -9,7 +9,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { installGeneration } from '@/platform/standins/generation'
 import { startServer } from '@/platform/standins/server'
 import { runsServer } from './processes'
-import { hasSageAttention, inspect, launchArgs } from './settings'
+import { comfyAddress, hasSageAttention, inspect, launchArgs } from './settings'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-comfy-'))
 const root = join(folder, 'ComfyUI')
@@ -90,6 +90,16 @@ it('restarts its server in the other mode, once', async () => {
   expect(await comfy.ensureAttention('pytorch')).toEqual({ mode: 'pytorch', changed: false })
   expect(await comfy.comfyStatus()).toMatchObject({ running: true, attention: 'pytorch' })
 }, 300_000)
+
+it('goes to another address or folder once that is named', async () => {
+  await comfy.startComfy()
+  vi.stubEnv('COMFYUI_PORT', await freePort())
+  expect(await comfy.startComfy()).toMatchObject({ running: true, baseUrl: comfyAddress() })
+  const moved = join(folder, 'moved')
+  symlinkSync(root, moved)
+  vi.stubEnv('COMFYUI_HOME', moved)
+  expect(await comfy.ensureAttention('sage')).toEqual({ mode: 'sage', changed: true })
+}, 60_000)
 
 describe('a server that somebody else started', () => {
   it('is adopted and never stopped, and keeps its mode', async () => {

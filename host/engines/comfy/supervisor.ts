@@ -19,7 +19,11 @@ const PORT_RELEASE_MS = 1000
 interface OwnServer {
   child: ChildProcess
   mode: AttentionMode
+  /** Its folder and address; the settings may name others since. */
+  place: string
 }
+
+const placeNow = () => `${comfySettings().root} ${comfyAddress()}`
 
 let own: OwnServer | null = null
 let starting: Promise<ComfyStart> | null = null
@@ -69,7 +73,7 @@ async function launch(): Promise<OwnServer> {
   log(`starting ${[program, ...args].join(' ')}`)
   // Killed hard, the application can end nobody: the system does it then.
   const child = spawnTied(program, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] })
-  const server = { child, mode }
+  const server = { child, mode, place: placeNow() }
   own = server
   let lastWords = ''
   for (const stream of [child.stdout!, child.stderr!])
@@ -112,7 +116,7 @@ async function start(): Promise<ComfyStart> {
   last = { starting: true, error: null }
   if (own) {
     // It may be busy; only one that stays silent is replaced.
-    if (await waitFor(own)) return ready()
+    if (own.place === placeNow() && (await waitFor(own))) return ready()
     await stopComfy()
   }
   const server = await launch()
@@ -175,7 +179,7 @@ export async function ensureAttention(mode?: AttentionMode): Promise<AttentionAn
   wanted = mode === 'pytorch' ? 'pytorch' : 'sage'
   if (comfySettings().elsewhere) return { mode: null, changed: false, foreign: true }
   const effective = modeFor(comfySettings().root, wanted)
-  if (own?.mode === effective) return { mode: effective, changed: false }
+  if (own?.mode === effective && own.place === placeNow()) return { mode: effective, changed: false }
   if (!own && (await answers())) return { mode: null, changed: false, foreign: true }
   log(`attention → ${effective}${own ? ` (was ${own.mode}); restarting` : ''}`)
   await restartComfy()
