@@ -7,6 +7,7 @@ import type { TimelineClip, TimelineFile } from '@/common/project'
 import { type StockServer, startStock } from '@/platform/standins/stock'
 import { type RunningApp, startApp } from './app'
 import {
+  button,
   ffmpeg,
   foldersIn,
   importFilm,
@@ -103,6 +104,17 @@ test("one of the editor's own sounds begins at the playhead and is loudest where
 })
 
 const tile = (title: string) => `button[title^="${title}"]`
+
+test('a tab whose part can not be fetched says so, and shows it when it is tried again', async () => {
+  const network = await page.createCDPSession()
+  await network.send('Network.enable')
+  await network.send('Network.setBlockedURLs', { urls: ['*/VoicesTab*'] })
+  await openTab('Stimmen')
+  await page.waitForSelector(button('Nochmal versuchen'))
+  await network.detach()
+  await press(button('Nochmal versuchen'))
+  await page.waitForSelector('text/Text sprechen lassen')
+})
 
 test('stock films wait for a key, then the newest search counts, however late an older one answers', async () => {
   await openTab('Stock-Videos')

@@ -1,16 +1,17 @@
 import { type ComponentType, lazy } from 'react'
 
-/** Shown at once after it was fetched; where that failed, it is fetched again. */
+/** Shown at once after it was fetched; where that failed, it is fetched again when it is next shown. */
 export function lazyPart<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   const anew = (): ComponentType<Props> =>
-    lazy(async () => {
-      try {
-        return { default: await load() }
-      } catch (error) {
-        Part = anew()
+    lazy(async () => ({
+      default: await load().catch((error) => () => {
+        // At once, it would be fetched over and over, and nobody be told.
+        setTimeout(() => {
+          Part = anew()
+        })
         throw error
-      }
-    })
+      }),
+    }))
   let Part = anew()
   return (props: Props) => <Part {...props} />
 }
