@@ -9,6 +9,7 @@ import {
   type Entity,
   type EntityBox,
   type FieldBox,
+  NOTE,
   OVERVIEW,
   WORLD,
   withValue,
@@ -113,11 +114,7 @@ function DetailsEntityList({ box, entries, onChange, ...pictures }: EntityListPr
                 set(entry.id, 'status.since', Number.isNaN(since) ? null : since)
               }}
             />
-            <FieldInput
-              field={{ label: 'Notiz zum Status', kind: 'text' }}
-              value={entry.status.note}
-              onChange={(value) => set(entry.id, 'status.note', value)}
-            />
+            {inputsOf(entry, [NOTE], (path, value) => set(entry.id, path, value))}
             <EntityPictures
               {...pictures}
               id={entry.id}

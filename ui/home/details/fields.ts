@@ -34,6 +34,8 @@ export const WORLD: FieldBox = {
 export const CAMERA: FieldBox = { title: '6. Kamera & Schnitt', fields: camera }
 
 const NAME: DetailsField = { path: 'name', label: 'Name', kind: 'line' }
+/** What every entry has beside the fields of its box. */
+export const NOTE: DetailsField = { path: 'status.note', label: 'Notiz zum Status', kind: 'text' }
 
 type EntityKey = 'characters' | 'places' | 'objects'
 export type Entity = ProjectDetails[EntityKey][number]

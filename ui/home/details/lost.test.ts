@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { applyDetailsPatch, newProjectDetails, normalizeDetailsCharacter } from '@/common/details'
+import {
+  applyDetailsPatch,
+  newProjectDetails,
+  normalizeDetailsCharacter,
+  normalizeDetailsPlace,
+} from '@/common/details'
 import { LINES } from './fields'
 import { lostBySaving } from './lost'
 
@@ -7,10 +12,13 @@ test('nothing that was typed is lost by saving', () => {
   const details = applyDetailsPatch(newProjectDetails(), { characters: [{ name: 'Anna', age: '30' }] })
   expect(lostBySaving(details)).toEqual([])
   const nobody = { ...normalizeDetailsCharacter({}), background: 'Kommt vom Meer' }
+  const nowhere = normalizeDetailsPlace({ status: { note: 'Abgebrannt' } })
   const overview = { ...details.overview, premise: 'Wort '.repeat(1400) }
-  expect(lostBySaving({ ...details, overview, characters: [...details.characters, nobody] })).toEqual([
+  const characters = [...details.characters, nobody]
+  expect(lostBySaving({ ...details, overview, characters, places: [nowhere] })).toEqual([
     expect.stringMatching(/^„Prämisse“ ist zu lang: Höchstens \d{4} Zeichen/),
     'Bei „Figur“ fehlt ein Name.',
+    'Bei „Ort“ fehlt ein Name.',
   ])
   const phrases = {
     ...details.characters[0]!,

@@ -1,11 +1,8 @@
 import { type DetailsField, normalizeProjectDetails, type ProjectDetails, valueAt } from '@/common/details'
-import { CAMERA, ENTITIES, OVERVIEW, WORLD } from './fields'
+import { CAMERA, ENTITIES, NOTE, OVERVIEW, WORLD } from './fields'
 
 const hasWords = (value: unknown): boolean =>
   typeof value === 'string' ? value.trim() !== '' : Array.isArray(value) && value.length > 0
-
-/** What every entry has beside the fields of its box. Of its pictures, new ones take the place of the oldest. */
-const NOTE: DetailsField = { path: 'status.note', label: 'Notiz zum Status', kind: 'text' }
 
 const isCut = (whole: unknown, saved: unknown): saved is string =>
   typeof whole === 'string' &&
@@ -13,7 +10,7 @@ const isCut = (whole: unknown, saved: unknown): saved is string =>
   saved.length < whole.trim().length &&
   whole.trim().startsWith(saved)
 
-/** Texts whose end would be cut off, and lists that would lose entries. */
+/** Texts whose end would be cut off, and lists that would lose entries. Of pictures, new ones replace the oldest. */
 const tooLong = (typed: object, kept: object, fields: readonly DetailsField[], of = ''): string[] =>
   fields.flatMap(({ path, label }) => {
     const [whole, saved] = [valueAt(typed, path), valueAt(kept, path)]
@@ -34,9 +31,10 @@ export function lostBySaving(details: ProjectDetails): string[] {
   const boxes = [OVERVIEW, WORLD, CAMERA].flatMap(({ fields }) => tooLong(details, kept, fields))
   const entries = ENTITIES.flatMap(({ key, add, fields }) =>
     details[key].flatMap((entry) => {
+      const typed = [...fields, NOTE]
       const saved = kept[key].find(({ id }) => id === entry.id)
-      if (saved && entry.name.trim()) return tooLong(entry, saved, [...fields, NOTE], entry.name)
-      const isFilled = entry.images.length > 0 || fields.some(({ path }) => hasWords(valueAt(entry, path)))
+      if (saved && entry.name.trim()) return tooLong(entry, saved, typed, entry.name)
+      const isFilled = entry.images.length > 0 || typed.some(({ path }) => hasWords(valueAt(entry, path)))
       return isFilled && !entry.name.trim() ? [`Bei „${add}“ fehlt ein Name.`] : []
     }),
   )
