@@ -11,6 +11,8 @@ import { lostNow, whileAtWork } from './atWork'
 import { registerProjectCompanion } from './companions'
 import { deleteProjects, keepOpened } from './deletion'
 import { projectFolders } from './folders'
+import { importAllDuzProjects, removePlaceholders } from './imports'
+import { backendProjects } from './imports/store'
 import { loadProjects } from './list'
 import { keyNames } from './localKeys'
 import { openDeletions } from './openDeletions'
@@ -217,4 +219,20 @@ it('what was deleted a moment ago is in the trash before its folder gets another
   await projectFolders.rename('/p/Serie', 'Neu')
   openDeletions.clear()
   expect(done).toEqual(['deleted', 'renamed'])
+})
+
+it('what somebody deletes while all that the backend has made is imported is left out', async () => {
+  backendProjects.set((known) => ({
+    ...known,
+    projects: ['berg', 'strand', 'wald'].map((id) => ({ id, name: id, status: 'ready' })),
+  }))
+  const imported: string[] = []
+  const materializeDuz = async ({ duzProjectId }: { duzProjectId: string }) => {
+    imported.push(duzProjectId)
+    if (duzProjectId === 'berg') removePlaceholders(['duz:strand'])
+    return { success: true, warnings: [] }
+  }
+  vi.stubGlobal('desktopApi', { projectAPI: { materializeDuz } })
+  await importAllDuzProjects()
+  expect(imported).toEqual(['berg', 'wald'])
 })

@@ -4,6 +4,7 @@ import { inWords } from '@/common/reasons'
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
+import { deletedDuzProjectIds } from '../tombstones'
 import { backendProjects, note } from './store'
 
 const ONLY_FILM = 'Das Projekt enthält nur das fertige Video.'
@@ -35,8 +36,10 @@ export async function importDuzProject(duzProjectId: string) {
 /** One after the other: they are large. */
 export async function importAllDuzProjects(): Promise<void> {
   const due = backendProjects.get().projects.filter(({ status }) => status === 'ready')
-  const { done, left } = await doEach(due, ({ id }) => materialize(String(id)), {
-    report: (_, name) => globalToast.info(`„${name}“ wird importiert…`, 2000),
+  const { done, left } = await doEach(due, ({ id, name }) => {
+    if (deletedDuzProjectIds().includes(String(id))) throw new Error('Du hast es inzwischen gelöscht.')
+    globalToast.info(`„${name || 'KI-Projekt'}“ wird importiert…`, 2000)
+    return materialize(String(id))
   })
   if (!left) globalToast.success(`${counted(done, 'KI-Projekt', 'KI-Projekte')} importiert`)
   else globalToast.warning(`${done} von ${due.length} KI-Projekten importiert. ${left}`)
