@@ -149,10 +149,7 @@ function roll(state: EditorState, payload: Roll): EditorState {
   return mapTrackClips(state, left.track.id, (clip) => rolled.get(clip) ?? clip)
 }
 
-function slip(
-  state: EditorState,
-  { clipId, slipAmount }: { clipId: string; slipAmount: number },
-): EditorState {
+function slip(state: EditorState, { clipId, slipAmount }: { clipId: string; slipAmount: number }) {
   const found = findClip(state.tracks, clipId)
   if (!found || !isNumber(slipAmount)) return state
   const range = sourceRangeOf(found.clip)
@@ -164,10 +161,7 @@ function slip(
 }
 
 /** Moves a clip between its neighbours, which give and take length. */
-function slide(
-  state: EditorState,
-  { clipId, trackId, slideAmount }: ClipTarget & { slideAmount: number },
-): EditorState {
+function slide(state: EditorState, { clipId, trackId, slideAmount }: ClipTarget & { slideAmount: number }) {
   const found = findClip(state.tracks, clipId, trackId)
   if (!found || !isNumber(slideAmount)) return state
   const { clip, track } = found

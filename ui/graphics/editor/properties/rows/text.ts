@@ -60,12 +60,7 @@ function editorOf(layer: GraphicLayer, group: GraphicGroup | null, prop: Graphic
   }
 }
 
-function selectorRows(
-  layer: GraphicLayer,
-  animator: GraphicGroup,
-  animatorPath: string,
-  depth: number,
-): PropertyTreeRow[] {
+function selectorRows(layer: GraphicLayer, animator: GraphicGroup, animatorPath: string, depth: number) {
   const counts = new Map<string, number>()
   return childGroups(animatorSelectors(animator)).flatMap((selector): PropertyTreeRow[] => {
     const kind = String(findLeafProperty(selector, 'kind')?.value ?? '')
