@@ -23,5 +23,6 @@ export interface OpenProject {
 /** The project for work whose edits belong to a step of the history. */
 export const inStep = <Film extends Pick<OpenProject, 'apply'>>(film: Film, step: EditOptions): Film => ({
   ...film,
-  apply: (actions, options) => film.apply(actions, { ...step, ...options }),
+  apply: (actions, options) =>
+    film.apply(actions, { ...step, ...options, label: step.label ?? options?.label }),
 })

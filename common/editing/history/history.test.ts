@@ -182,6 +182,14 @@ test('files of one import are one step from its beginning on; who takes it back 
   expect(now()).toEqual([2, '123'])
 })
 
+test('a step that begins with an import is named by what that was for', () => {
+  const history = open()
+  const photo = { id: 'm', name: 'Foto', type: 'image' } as const
+  history.apply([{ type: 'ADD_MEDIA', payload: photo }], { partOf: 'drop', begunAt: Date.now() })
+  history.apply([remove('c0')], { partOf: 'drop', apart: true })
+  expect(labels(history)).toEqual(['Projekt geöffnet', expect.stringContaining('Clip 0')])
+})
+
 describe('a run of the same change', () => {
   test('is one step, named by its last value, and one undo takes it back', () => {
     const history = open()

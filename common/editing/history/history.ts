@@ -97,7 +97,7 @@ export function createEditorHistory(
       partOf,
       onUndone,
       actionType: action?.type ?? 'EDIT',
-      actionLabel: first?.actionLabel ?? label ?? historyActionLabel(action, state, before),
+      actionLabel: label ?? historyActionLabel(action, state, before),
       timestamp: Date.now(),
     }
     const later = apart ? besideNews(entries.slice(index + 1), step, past) : []
