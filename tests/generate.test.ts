@@ -97,6 +97,12 @@ test('a picture made from words lies in the media and goes to the timeline', asy
   await click(app.page, 'button ::-p-text(Zur Timeline)')
   await expect.poll(async () => (await clips()).length).toBe(1)
   expect(await media()).toHaveLength(4)
+  for (const count of [5, 6]) {
+    await click(app.page, 'button[title="Hochskalieren"]')
+    await expect.poll(async () => (await media()).length).toBe(count)
+  }
+  // The second one is made of the first picture, too.
+  await app.page.waitForSelector('img[alt="Ein roter Drache am Strand (hochskaliert)"]')
 })
 
 test('a film arrives in the media although its tab was left, and a message says so', async () => {
@@ -115,7 +121,7 @@ test('a film arrives in the media although its tab was left, and a message says 
   await click(app.page, '[aria-label="Senden"]')
   await expect.poll(() => outside.requests.some(({ service }) => service === 'fal')).toBe(true)
   await openTab('KI-Musik')
-  await expect.poll(async () => (await media()).length).toBe(5)
+  await expect.poll(async () => (await media()).length).toBe(7)
   await app.page.waitForSelector('text/ist fertig und liegt in den Medien')
   await openTab('KI-Video')
   await app.page.waitForSelector('video[controls]')

@@ -1,6 +1,7 @@
 import type { MediaItem, MediaKind } from '@/common/project'
 import type { VoiceProvider } from '@/common/voices'
 import type { Sendable } from '@/making/world/media'
+import type { MadeMedium } from './jobs/keep'
 import type { ServiceJob } from './jobs/orders'
 
 /** A medium of the project that a service gets along with the prompt. */
@@ -60,6 +61,8 @@ export interface GenerationResult {
   url: string
   /** Offered for saving. */
   downloadName?: string
+  /** What it is a larger one of. */
+  original?: MadeMedium
   tracks?: MusicTaskTrack[]
   /** The voice that speaks, and nothing else is heard. */
   spokenBy?: string

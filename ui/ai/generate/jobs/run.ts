@@ -12,13 +12,12 @@ import type { GenerationResult, OnRunnerProgress, RunnerInput } from '../types'
 import { keepIn, type MadeMedium } from './keep'
 import { forgetOrder, noteOrder, type Order, openOrders } from './orders'
 
-export interface GenerationJob {
+export interface GenerationJob extends Pick<GenerationResult, 'downloadName' | 'original'> {
   running: boolean
   /** Percent. */
   progress: number
   caption: string
   made: readonly MadeMedium[]
-  downloadName?: string
   error: string | null
 }
 
@@ -94,7 +93,7 @@ async function makeFor(
         ...(await keepIn({ projectPath, projectId }, part.url, part.type, part.title, result.spokenBy)),
         ...(isHeard && { isHeard }),
       })
-    tell({ made, downloadName: result.downloadName })
+    tell({ made, downloadName: result.downloadName, original: result.original })
     // What found no room on the disk is gone with this page.
     const isKept = !made.some(({ url }) => url.startsWith('blob:'))
     if (isKept) void tellArrived(projectPath, title)
@@ -199,9 +198,8 @@ const loadedAt = Date.now()
 
 async function resumeAll(): Promise<void> {
   await initKeyStatus().catch((error) => console.warn('[generate] The keys are not known:', error))
-  for (const order of openOrders().filter(
-    ({ at, isStopped }) => at < loadedAt && !isStopped && !resumed.has(at),
-  )) {
+  const isLeft = ({ at, isStopped }: Order) => at < loadedAt && !isStopped && !resumed.has(at)
+  for (const order of openOrders().filter(isLeft)) {
     const projectPath = await findHome(order)
     if (projectPath && !resumed.has(order.at)) await fetchOrder({ ...order, projectPath })
   }

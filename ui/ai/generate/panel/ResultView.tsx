@@ -92,7 +92,7 @@ function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
 
 export function GenerationResultView(props: ResultViewProps) {
   const { spec, job, onAdd, onEnlarge, onClear } = props
-  const { running, progress, made, downloadName } = job
+  const { running, progress, made, downloadName, original } = job
   const [only] = made.length === 1 ? made : []
   return (
     <section className="flex min-h-36 flex-1 flex-col overflow-hidden rounded-xl border border-line">
@@ -112,7 +112,7 @@ export function GenerationResultView(props: ResultViewProps) {
                   icon="photo_size_select_large"
                   size="xs"
                   title="Hochskalieren"
-                  onClick={() => onEnlarge(only)}
+                  onClick={() => onEnlarge(original ?? only)}
                 />
               )}
               <IconButton icon="close" size="xs" title="Ergebnis schließen" onClick={onClear} />
