@@ -34,7 +34,7 @@ export const WAITS_FOR_RELEASE =
 export function priceQuestion(cardId: string, { question, costUsd = 0 }: RunEstimate, prompt: string) {
   const offer =
     question ?? `„${chatTitleFrom(prompt)}“ kostet etwa $${costUsd.toFixed(2)}. Soll es so beginnen?`
-  return notice(`${offer} Dann schreib „ja“, oder klick oben auf „${question ? 'Ja' : 'Starten'}“.`, cardId)
+  return notice(`${offer} Dann schreib „ja“, oder bestätige es oben.`, cardId)
 }
 
 /** The option that a choice names; models may also copy its number, as it was written. */
