@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type EditorState, findClip, isMainTrack, type TimelineClip } from '@/common/project'
+import { type EditorState, findClip, isMainTrack, sourceRange, type TimelineClip } from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
@@ -57,6 +57,30 @@ test.each([
   expect(copiesOf(before, history.getState())).toEqual(expected)
   const main = mainOf(history.getState())
   expect(main.slice(1).map(([start]) => start)).toEqual(main.slice(0, -1).map(([, end]) => end))
+})
+
+test.each<[string, EditorAction[], string[]]>([
+  ['duplicated', [{ type: 'DUPLICATE_CLIP' }], ['audio 8–11.5', 'video 8–12']],
+  [
+    'pasted at the end',
+    [{ type: 'COPY_CLIPS' }, { type: 'PASTE_CLIPS', payload: { pasteTime: 12 } }],
+    ['audio 12–16', 'video 12–16'],
+  ],
+])('a voice that began behind its cut begins with its picture when %s', (_, edits, expected) => {
+  const piece = (id: string, start: number, end: number, more: Partial<TimelineClip>) =>
+    clip(id, start, end - start, { mediaId: 'talk', ...sourceRange(20 + start, 20 + end), ...more })
+  const pictures = ['A', 'B', 'C'].map((id, i) => piece(id, i * 4, i * 4 + 4, { audio: { muted: true } }))
+  const voices = [0, 5, 7.5].map((start, i, all) =>
+    piece(`v${i}`, start, all[i + 1] ?? 12, { type: 'audio' }),
+  )
+  const before = project([track('t1', pictures), track('voices', voices, { type: 'audio' })], {
+    media: [{ id: 'talk', name: 'talk', type: 'video', duration: 60 }],
+    linkedPairs: pictures.map(({ id }, i) => linkPair(id, `v${i}`)),
+    selectedClipIds: ['B', 'v1'],
+  })
+  const history = createEditorHistory(before)
+  for (const edit of edits) history.dispatch(edit)
+  expect(copiesOf(before, history.getState())).toEqual(expected)
 })
 
 test('a copied piece is a clip of its own once the cut that made it was taken back', () => {

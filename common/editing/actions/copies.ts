@@ -23,10 +23,9 @@ import { chaptersAlong, isOfPicture } from '../along/chapters'
 import { hidingNone } from '../along/lay'
 import { muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
-import { pieceOf } from '../ops/cut'
 import { startingAt } from '../ops/edges'
 import { allClips, coverClips, findTrack, updateTrack } from '../ops/find'
-import { followMoves, movesBetween, soundsOf, soundsOfAll } from '../ops/links'
+import { followMoves, movesBetween, soundsOf } from '../ops/links'
 import { mapFreeClips } from '../ops/locks'
 import { partedFromOthers } from '../ops/looseTransitions'
 import { lengthOf } from '../ops/many'
@@ -195,23 +194,8 @@ function duplicate(
   const pictures = main.clips.filter((clip) => ids.has(clip.id))
   const end = Math.max(...pictures.map(clipEnd))
   const { length, shiftOf } = inRowFrom(end, pictures, state.linkedPairs)
-  const led = soundsOfAll(state, ids)
-  // What is said beyond the cut between both would be heard twice at once.
-  const before = mapFreeClips(state, (clip) =>
-    led.has(clip.id) &&
-    ids.has(clip.id) &&
-    clip.start < end - SAME_TIME_S &&
-    clipEnd(clip) > end + SAME_TIME_S
-      ? pieceOf(clip, 0, end - clip.start, clip.id)
-      : clip,
-  )
-  const behind = copied.map((clip) => {
-    const early = end - clip.start - shiftOf(clip)
-    return led.has(clip.id) && early > SAME_TIME_S && early < clip.duration
-      ? pieceOf(clip, early, clip.duration, clip.id)
-      : clip
-  })
-  return addCopies(rippleTrack(before, main.id, { from: end, by: length }), behind, shiftOf)
+  const origin = { trackIds: {}, from: {}, linkedPairs: state.linkedPairs, isAmong: true }
+  return addCopies(rippleTrack(state, main.id, { from: end, by: length }), copied, shiftOf, origin)
 }
 
 export const copySelection = (before: EditorState): EditorState => {

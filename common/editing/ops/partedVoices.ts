@@ -12,6 +12,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { nestedComposition } from '@/common/timeline'
+import { hasSameRange } from '../along/film/changes'
 import { withEnd, withStart } from './edges'
 import { findTrack, mapKeeping, mapTracks, withClips } from './find'
 import { headroom } from './limits'
@@ -64,18 +65,22 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
       recordings.has(clip.mediaId) &&
       clipCarriesAudio(clip, mediumOf(clip, after.media)))
   const partedOn = (track: TimelineTrack) => {
-    const [heardThen, heard] = [inRow(findTrack(before, track.id)?.clips), inRow(track.clips)]
+    const then = findTrack(before, track.id)?.clips
+    const [heardThen, heard] = [inRow(then), inRow(track.clips)]
     return (clip: TimelineClip) => {
       const picture = shown(leaders.get(clip.id))
-      const was = heardThen(clip.id)
+      // A copy was heard as what it was made of.
+      const was =
+        heardThen(clip.id) ?? then?.find((old) => old.mediaId === clip.mediaId && hasSameRange(old, clip))
       if (!picture || !was || isHeld(track, clip)) return clip
+      const leader = leaders.get(was.id)
       return (['end', 'start'] as const).reduce((sound, side) => {
         const by = side === 'end' ? 1 : -1
-        const [beside, besideThen] = [shown(picture.id, by), shownThen(picture.id, by)]
+        const [beside, besideThen] = [shown(picture.id, by), shownThen(leader, by)]
         const isSame = isSameBeside(beside, besideThen, side)
         const isBesideScene = isSame && isNestedTalk(beside)
         // Over what is said there it reaches no further than before.
-        const known = isBesideScene ? Math.min(0, missingOn(side, was, shownThen(picture.id)!)) : 0
+        const known = isBesideScene ? Math.min(0, missingOn(side, was, shownThen(leader)!)) : 0
         const missing = missingOn(side, clip, picture) - known
         if (isSameTime(missing, 0) || (isSame && (!isBesideScene || missing > 0))) return sound
         const [met, next] = [heardThen(was.id, by), heard(clip.id, by)]
