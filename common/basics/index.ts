@@ -65,6 +65,17 @@ export function inRuns<T>(list: readonly T[], goesOn: (run: readonly T[], next: 
   return runs
 }
 
+/** Stretches in their order, as one where they overlap or lie no further apart than `gap`. */
+export function joinedSpans(spans: readonly (readonly [from: number, to: number])[], gap = 0) {
+  const joined: [from: number, to: number][] = []
+  for (const [from, to] of spans.toSorted(([one], [other]) => one - other)) {
+    const last = joined.at(-1)
+    if (last && from - last[1] <= gap) last[1] = Math.max(last[1], to)
+    else joined.push([from, to])
+  }
+  return joined
+}
+
 /** With zeros in front: 07. */
 export const padded = (value: number, digits = 2): string => String(value).padStart(digits, '0')
 

@@ -1,5 +1,5 @@
 import { clipAudioOf, isSilenced, isTrackAudible, placeOfNested, type SpeechSpan } from '@/common/audio'
-import { countPassing } from '@/common/basics'
+import { countPassing, joinedSpans } from '@/common/basics'
 import { clipEnd, clipIs, type EditorState, isOfClip, type TimelineClip } from '@/common/project'
 import { nestedComposition } from '@/common/timeline'
 import { withKeyframes } from './keyframes'
@@ -27,14 +27,8 @@ export const isAudibleClip = (clip: TimelineClip): boolean =>
 
 /** Stretches of speech; a pause too short for the music to come back belongs to them. */
 function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: DuckingParams): SpeechSpan[] {
-  const spans: SpeechSpan[] = []
-  for (const clip of dialogue.toSorted((a, b) => a.start - b.start)) {
-    const last = spans.at(-1)
-    const to = clipEnd(clip) + holdTime
-    if (last && clip.start - attack <= last.to + release) last.to = Math.max(last.to, to)
-    else spans.push({ from: clip.start, to })
-  }
-  return spans
+  const spans = dialogue.map((clip) => [clip.start, clipEnd(clip) + holdTime] as const)
+  return joinedSpans(spans, attack + release).map(([from, to]) => ({ from, to }))
 }
 
 /** Whether its volume was drawn for it to be low under speech, which it no longer hears by itself then. */

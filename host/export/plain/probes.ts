@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
-import { getOrMake } from '@/common/basics'
+import { getOrMake, joinedSpans } from '@/common/basics'
 import { type ExportSurfaceMeta, frameTime } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
 import type { ExportTimelinePayload } from '@/common/project'
@@ -13,29 +13,19 @@ const MOST_ASKED = 2000
 /** A clip shows no more than this beside the moments at which it was asked about. */
 const BESIDE = 2
 /** Reading on is faster than asking again. */
-const NEAR = 20
+const NEAR = 18
 
 /** The parts of each source that a film shows, roughly. */
 function shownSpans(payload: ExportTimelinePayload, film: ExportSurfaceMeta): Map<string, Span[]> {
   const timeline = exportedTimeline(payload)
-  const times = new Map<string, number[]>()
+  const times = new Map<string, Span[]>()
   const step = Math.ceil(Math.max(ASKED_SECONDS * film.fps, film.totalFrames / MOST_ASKED))
   for (let frame = 0; frame < film.totalFrames; frame += step)
     for (const { type, mediaItem, clipTime } of visibleClipsAt(timeline, frameTime(film, frame))) {
       const path = type === 'video' && mediaItem && filePathOf(mediaItem.url)
-      if (path) getOrMake(times, path, () => []).push(clipTime)
+      if (path) getOrMake(times, path, () => []).push([Math.max(0, clipTime - BESIDE), clipTime + BESIDE])
     }
-  return new Map([...times].map(([path, found]) => [path, joined(found)]))
-}
-
-function joined(times: readonly number[]): Span[] {
-  const spans: [number, number][] = []
-  for (const time of times.toSorted((one, other) => one - other)) {
-    const last = spans.at(-1)
-    if (last && time - last[1] < NEAR) last[1] = time + BESIDE
-    else spans.push([Math.max(0, time - BESIDE), time + BESIDE])
-  }
-  return spans
+  return new Map([...times].map(([path, found]) => [path, joinedSpans(found, NEAR)]))
 }
 
 const nameOf = async (source: string, spans: readonly Span[]) => {

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path'
 import { cleaningOf, readFrom, type SoundCleaning, soundSourceOf } from '@/common/audio'
-import { groupedBy } from '@/common/basics'
+import { groupedBy, inRuns } from '@/common/basics'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
@@ -107,9 +107,7 @@ async function makeCuts(cuts: readonly Cut[], { ffmpeg, log = () => {}, signal }
     log(`audio segment failed for ${basename(cut.source)} @${cut.start}s: ${failure.slice(-300)}`)
   }
   const makeParts = async (some: readonly Cut[], size: number) => {
-    const parts: (readonly Cut[])[] = []
-    for (let from = 0; from < some.length; from += size) parts.push(some.slice(from, from + size))
-    await Promise.all(parts.map(make))
+    await Promise.all(inRuns(some, ({ length }) => length < size).map(make))
   }
   const heard = cuts.filter(({ result }) => result !== 'none')
   await makeParts(heard, Math.min(MOST_TOGETHER, Math.max(1, Math.ceil(heard.length / CONCURRENCY))))

@@ -1,3 +1,4 @@
+import { joinedSpans } from '@/common/basics'
 import { isSentenceEnd, isStopWithin } from '@/common/captions'
 import { pieceOf } from '@/common/editing'
 import { partOf } from '@/common/plan'
@@ -62,15 +63,10 @@ const REST_S = 2
 
 /** Nobody reads along with those who go on talking below a narrator. */
 function withoutTalkBelow(words: readonly Heard[]): readonly Heard[] {
-  const told: { start: number; end: number }[] = []
-  for (const { isTold, start, end } of words) {
-    const last = told.at(-1)
-    if (!isTold) continue
-    if (last && start - last.end < REST_S) last.end = end
-    else told.push({ start, end })
-  }
+  const spoken = words.filter(({ isTold }) => isTold).map(({ start, end }) => [start, end] as const)
+  const told = joinedSpans(spoken, REST_S)
   const isBelow = ({ isTold, start, end }: Heard) =>
-    !isTold && told.some((one) => one.start < (start + end) / 2 && one.end > (start + end) / 2)
+    !isTold && told.some(([from, to]) => from < (start + end) / 2 && to > (start + end) / 2)
   return words.filter((word) => !isBelow(word))
 }
 

@@ -1,4 +1,4 @@
-import { recordsIn } from '@/common/basics'
+import { inRuns, recordsIn } from '@/common/basics'
 import type { Entity, NarrationLine, Scene } from '../records'
 import { namedCharacters } from './characters'
 import { splitLongSentence, splitParagraphs, splitSentences, wordsOf } from './sentences'
@@ -62,9 +62,7 @@ function sentencesByScene(text: string, scenes: number): string[][] {
   if (paragraphs.length === scenes) return paragraphs
   const all = paragraphs.flat()
   const size = Math.ceil(all.length / scenes)
-  const groups: string[][] = []
-  for (let from = 0; from < all.length; from += size) groups.push(all.slice(from, from + size))
-  return groups
+  return inRuns(all, ({ length }) => length < size)
 }
 
 const SHORT = 4

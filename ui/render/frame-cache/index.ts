@@ -1,3 +1,5 @@
+import { joinedSpans } from '@/common/basics'
+
 /** A picture whose memory is given back at once when it is closed. */
 interface Frame {
   readonly width: number
@@ -63,13 +65,8 @@ export class DecodedFrameCache {
 
   /** Runs of consecutive frames, in their order. */
   getCachedRanges(): FrameRun[] {
-    const runs: FrameRun[] = []
-    for (const frameNumber of [...this.frames.keys()].sort((a, b) => a - b)) {
-      const last = runs.at(-1)
-      if (last && frameNumber === last.end + 1) last.end = frameNumber
-      else runs.push({ start: frameNumber, end: frameNumber })
-    }
-    return runs
+    const frames = [...this.frames.keys()].map((frame) => [frame, frame] as const)
+    return joinedSpans(frames, 1).map(([start, end]) => ({ start, end }))
   }
 
   /** The longest run, the first of equal ones. */

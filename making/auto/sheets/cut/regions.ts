@@ -1,3 +1,4 @@
+import { joinedSpans } from '@/common/basics'
 import type { PackView } from '../views'
 
 /** A part of a sheet, as fractions of its width and height. */
@@ -39,14 +40,8 @@ const lengthOf = ({ start, end }: Run) => end - start
 
 /** Stretches of a profile that stand out; small gaps belong to them. */
 function runsOf(profile: readonly number[], threshold: number, gap: number): Run[] {
-  const runs: Run[] = []
-  for (const [at, value] of profile.entries()) {
-    if (value <= threshold) continue
-    const last = runs.at(-1)
-    if (last && at - last.end <= gap) last.end = at
-    else runs.push({ start: at, end: at })
-  }
-  return runs
+  const inked = profile.flatMap((value, at) => (value > threshold ? [[at, at] as const] : []))
+  return joinedSpans(inked, gap).map(([start, end]) => ({ start, end }))
 }
 
 const WITHIN = 0.7

@@ -1,4 +1,4 @@
-import { hundredths } from '@/common/basics'
+import { hundredths, joinedSpans } from '@/common/basics'
 import type { AnalysisOrder, Windows } from '@/making/analysis'
 
 const TOLERANCE_S = 0.01
@@ -9,15 +9,7 @@ export const EDGE_STAGES = ['shots', 'ocr', 'typography', 'scene', 'detect', 'fa
 export const isIn = (seconds: number, windows: Windows) =>
   windows.some(([from, to]) => seconds >= from - TOLERANCE_S && seconds <= to + TOLERANCE_S)
 
-export function joined(windows: Windows): Windows {
-  const result: Windows = []
-  for (const [from, to] of [...windows].sort((a, b) => a[0] - b[0])) {
-    const last = result.at(-1)
-    if (last && from <= last[1] + TOLERANCE_S) last[1] = Math.max(last[1], to)
-    else result.push([from, to])
-  }
-  return result
-}
+export const joined = (windows: Windows): Windows => joinedSpans(windows, TOLERANCE_S)
 
 /** What lies in both. */
 export const shared = (stretches: Windows, windows: Windows): Windows =>

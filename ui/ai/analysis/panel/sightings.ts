@@ -1,5 +1,5 @@
 import type { AnalysisStages } from '@/common/analysis'
-import { firstOf, groupedBy } from '@/common/basics'
+import { firstOf, groupedBy, joinedSpans } from '@/common/basics'
 import { moment } from './forms'
 import { THINGS } from './things'
 
@@ -15,14 +15,8 @@ function placeOf({ bbox_norm: box }: Track): string {
 }
 
 function stretchesOf(tracks: readonly Track[]): string {
-  const merged: [number, number][] = []
-  const spans = tracks.map(({ first_s = 0, last_s = first_s }): [number, number] => [first_s, last_s])
-  for (const [start, end] of spans.sort(([a], [b]) => a - b)) {
-    const last = merged.at(-1)
-    if (last && start - last[1] <= GAP_S) last[1] = Math.max(last[1], end)
-    else merged.push([start, end])
-  }
-  return firstOf(merged.map(([start, end]) => `${moment(start)}–${moment(end)}`))
+  const spans = tracks.map(({ first_s = 0, last_s = first_s }) => [first_s, last_s] as const)
+  return firstOf(joinedSpans(spans, GAP_S).map(([start, end]) => `${moment(start)}–${moment(end)}`))
 }
 
 const seconds = (tracks: readonly Track[]) =>
