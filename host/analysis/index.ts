@@ -12,12 +12,8 @@ import { writeStamp } from './stamp'
 
 /** Starts the engine ahead of its first use, where it is installed; it never installs anything. */
 export async function warmVdm2() {
-  let tiers: string[]
-  try {
-    tiers = await runtime.installedTiers()
-  } catch (error) {
-    return { warmed: false, reason: `runtime status unreadable: ${messageOf(error)}` }
-  }
+  const tiers = await runtime.installedTiers().catch(messageOf)
+  if (typeof tiers === 'string') return { warmed: false, reason: `runtime status unreadable: ${tiers}` }
   if (!tiers.includes('core')) return { warmed: false, reason: 'runtime not installed' }
   await getSidecar().start()
   return { warmed: true }

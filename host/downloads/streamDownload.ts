@@ -69,10 +69,8 @@ export async function streamDownload(
     count.tell()
     loaded = { bytes: count.received(), contentType: answer.headers['content-type'] ?? '' }
   }
-  try {
-    await replaceFile(destPath, load, (file) => `${file}.part`)
-  } catch (error) {
+  await replaceFile(destPath, load, (file) => `${file}.part`).catch((error) => {
     throw signal?.aborted ? new Error('Aborted') : error
-  }
+  })
   return loaded
 }

@@ -43,12 +43,10 @@ export async function registerRemote({ restartEditing, quit }: Surroundings): Pr
   handle('remote:testPc', async () => {
     const given = givenPc()
     if (!given) return { ok: false, error: NO_PC }
-    try {
-      await askPcJson(given, '/health', { within: ANSWERS_WITHIN_MS })
-      return { ok: true, isInUse: given.base === connectedPc()?.base }
-    } catch (error) {
-      return { ok: false, error: reasonOf(error) }
-    }
+    return askPcJson(given, '/health', { within: ANSWERS_WITHIN_MS }).then(
+      () => ({ ok: true, isInUse: given.base === connectedPc()?.base }),
+      (error) => ({ ok: false, error: reasonOf(error) }),
+    )
   })
   handle('remote:jobDesk', async ({ gone: signal }, path, body) => {
     const pc = runner()

@@ -17,12 +17,9 @@ export const isAvailable = () => typeof bridge()?.speak === 'function'
 export async function health({ start = false } = {}): Promise<StudioHealth> {
   const studio = bridge()
   if (!studio) return { ok: false, reason: ONLY_IN_APP }
-  try {
-    const answer = (await studio.health({ start })) as StudioHealth | undefined
-    return answer ?? { ok: false, reason: 'keine Antwort' }
-  } catch (error) {
-    return { ok: false, reason: messageOf(error) }
-  }
+  const failed = (error: unknown) => ({ ok: false, reason: messageOf(error) })
+  const answer = (await studio.health({ start }).catch(failed)) as StudioHealth | undefined
+  return answer ?? failed('keine Antwort')
 }
 
 export async function voices(): Promise<object[]> {

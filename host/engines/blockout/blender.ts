@@ -87,11 +87,9 @@ async function load(steps: Steps) {
     const isWrong = (error as { code?: string }).code === 'ECHECKSUM'
     throw coded(error, isWrong ? 'ECHECKSUM' : 'EDOWNLOAD')
   }
-  try {
-    await unpack(archive, build, steps)
-  } catch (error) {
+  await unpack(archive, build, steps).catch((error) => {
     throw coded(error, 'EUNPACK')
-  }
+  })
   await writeJsonFile(stampFile(), { version: manifest.version, installed: new Date().toISOString() })
   await rm(archive, { force: true })
   return { version: manifest.version }

@@ -24,12 +24,8 @@ interface EngineProbe {
 
 /** Whether a mouth can follow a voice here, and what that would take. Never fails. */
 export async function probeLipSync() {
-  let runtime: Awaited<ReturnType<typeof status>>
-  try {
-    runtime = await status()
-  } catch (error) {
-    return { ok: false as const, ready: false, reason: messageOf(error) }
-  }
+  const runtime = await status().catch(messageOf)
+  if (typeof runtime === 'string') return { ok: false as const, ready: false, reason: runtime }
   const weights = await weightsState()
   const known = { ...runtime, ...weights, approxBytes: runtime.pipBytes + runtime.weightBytes }
   const { pythonPath, engineSourceOk, packagesReady } = runtime
@@ -37,12 +33,11 @@ export async function probeLipSync() {
     const reason = engineSourceOk ? 'noch nicht eingerichtet' : 'Engine-Dateien fehlen'
     return { ...known, ok: false as const, ready: false, installable: engineSourceOk, reason }
   }
-  let engine: EngineProbe
-  try {
-    engine = await getLipSyncSidecar().request(newId(), 'probe', {}, { stallTimeoutMs: 1.5 * MINUTE })
-  } catch (error) {
-    return { ...known, ok: false as const, ready: false, installable: true, reason: messageOf(error) }
-  }
+  const engine = await getLipSyncSidecar()
+    .request<EngineProbe>(newId(), 'probe', {}, { stallTimeoutMs: 1.5 * MINUTE })
+    .catch(messageOf)
+  if (typeof engine === 'string')
+    return { ...known, ok: false as const, ready: false, installable: true, reason: engine }
   const { importable = false, weightsReady = false, importError, missingWeights, freeVramMb, loaded } = engine
   const ready = importable && weightsReady
   const lack = importable ? 'Modelldateien fehlen' : importError || 'Pakete fehlen'

@@ -15,12 +15,8 @@ const forEachModel = <T>(describe: (name: VoiceModel) => T) =>
 
 /** Which voices can speak, and what the others would take. Never fails. */
 export async function probeVoices() {
-  let runtime: Awaited<ReturnType<typeof status>>
-  try {
-    runtime = await status()
-  } catch (error) {
-    return { ok: false as const, reason: messageOf(error), models: {} }
-  }
+  const runtime = await status().catch(messageOf)
+  if (typeof runtime === 'string') return { ok: false as const, reason: runtime, models: {} }
   const approxBytes = (name: VoiceModel) => (runtime.models[name]?.approxBytes ?? 0) + MODEL_SIZES[name]
   const notReady = (reason: string, installable: boolean) => {
     const models = forEachModel((name) => ({ ready: false, installable, approxBytes: approxBytes(name) }))
@@ -28,12 +24,9 @@ export async function probeVoices() {
   }
   if (!runtime.engineSourceOk) return notReady('Engine-Dateien fehlen', false)
   if (!runtime.pythonPath) return notReady('noch nicht eingerichtet', true)
-  let engine: EngineProbe
-  try {
-    engine = await askVoices('probe', {}, { stallTimeoutMs: PROBE_STALL_MS })
-  } catch (error) {
-    return notReady(messageOf(error), true)
-  }
+  const asked = askVoices<EngineProbe>('probe', {}, { stallTimeoutMs: PROBE_STALL_MS })
+  const engine = await asked.catch(messageOf)
+  if (typeof engine === 'string') return notReady(engine, true)
   const models = forEachModel((name) => {
     const { importable = false, weights = false, voices = null } = engine.models?.[name] ?? {}
     const hasWeights = name === 'piper' ? Boolean(voices?.length) : weights

@@ -10,14 +10,11 @@ export async function releaseOllamaModels(
 ): Promise<{ released: string[]; error?: string }> {
   const base = ollamaAddress()
   const within = OLLAMA_UNLOAD_TIMEOUT_MS
-  let loaded: { model?: string; name?: string }[]
-  try {
-    loaded = (await askJson<{ models?: typeof loaded }>({ url: `${base}/api/ps`, within }))?.models ?? []
-  } catch (error) {
-    return { released: [], error: messageOf(error) }
-  }
+  const asked = askJson<{ models?: { model?: string; name?: string }[] }>({ url: `${base}/api/ps`, within })
+  const loaded = await asked.catch(messageOf)
+  if (typeof loaded === 'string') return { released: [], error: loaded }
   const released: string[] = []
-  for (const model of loaded.map((entry) => entry.model || entry.name)) {
+  for (const model of (loaded?.models ?? []).map((entry) => entry.model || entry.name)) {
     if (!model || !isMeant(model)) continue
     await mayFail(`[qwen] could not unload ${model}:`, async () => {
       const answer = await send({

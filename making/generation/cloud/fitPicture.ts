@@ -22,13 +22,10 @@ export function fittedSize({ width, height }: Size): Size {
 
 const fail = (message: string, body: unknown = null) => new ServiceError('Der Dienst', message, 0, body)
 
-async function decode(file: Blob): Promise<ImageBitmap> {
-  try {
-    return await createImageBitmap(file)
-  } catch {
+const decode = (file: Blob): Promise<ImageBitmap> =>
+  createImageBitmap(file).catch(() => {
     throw fail('Failed to decode image for Stability preprocessing', 'image cannot be decoded')
-  }
-}
+  })
 
 export async function drawPicture(
   { width, height }: Size,

@@ -46,13 +46,10 @@ async function silence(): Promise<never> {
   return new Promise(() => {})
 }
 
-const mapped = async <Result>(work: Promise<Result>): Promise<Result> => {
-  try {
-    return await Promise.race([work, silence()])
-  } catch (error) {
+const mapped = <Result>(work: Promise<Result>): Promise<Result> =>
+  Promise.race([work, silence()]).catch((error) => {
     throw mapAuthError(error)
-  }
-}
+  })
 
 /** A person with an unconfirmed address has an account but isn't in. */
 const admitted = (user: User | null): User | null => (user?.emailVerified ? user : null)
