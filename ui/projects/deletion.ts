@@ -1,4 +1,5 @@
 import { mayFail } from '@/common/basics'
+import { withSlashes } from '@/common/media'
 import { noteDeletedRevisions } from './cloudRevisions'
 import { projectCompanions } from './companions'
 import type { HomeProjectEntry } from './entries'
@@ -19,7 +20,7 @@ function bringBack(entry: Deletable): void {
 
 /** Whoever opens what they have just deleted wants it after all. */
 export function keepOpened(path: string): void {
-  for (const entry of deleted) if (entry.path === path) bringBack(entry)
+  for (const entry of deleted) if (withSlashes(entry.path ?? '') === withSlashes(path)) bringBack(entry)
 }
 
 /** Hides projects at once; what can't be taken back waits for `finish`, at the latest for the next start. */

@@ -134,7 +134,7 @@ describe('a deleted project', () => {
 
   it.each([
     ['is taken back', (deletion: ReturnType<typeof deleteProjects>) => deletion.undo()],
-    ['ends after it was opened once more', () => keepOpened(project.path)],
+    ['ends after it was opened once more', () => keepOpened('\\p\\Urlaub')],
   ])('comes back whole when its deletion %s', async (_, bringBack) => {
     const remove = vi.fn()
     vi.stubGlobal('desktopApi', { projectAPI: { delete: remove } })

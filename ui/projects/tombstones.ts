@@ -12,11 +12,9 @@ type Marked = Pick<HomeProjectEntry, 'id' | 'name'> & Partial<Pick<HomeProjectEn
 
 /** Keeps deleted projects out of sight, also while their folders still stand. */
 export function entomb(entries: readonly Marked[], ids: readonly string[] = []): void {
+  const names = entries.map(({ name }) => name)
   addToLocalList(IDS, [...entries.map(({ id }) => id), ...ids])
-  addToLocalList(
-    NAMES,
-    entries.map(({ name }) => name),
-  )
+  addToLocalList(NAMES, names)
   for (const { duzOrigin } of entries) markDuzProjectDeleted(duzOrigin?.duz_project_id)
 }
 
