@@ -175,7 +175,8 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   const made = withEdit(restored, inPlace(edit, before, restored))
   const along = newOnesAlong(made.compositions ?? [], before, own)
   const film = withClipsApart(along, pairs, [common, own, restored])
-  const withWords = wordsBesideFilm(made, common, film, (id) => !touched.has(id))
+  const isOnlyMoved = (id: string) => ![...inWork, ...wholes.map((clip) => clip.id)].includes(id)
+  const withWords = wordsBesideFilm(made, common, film, isOnlyMoved)
   const deleted = [...lost].filter((id) => ![...now!.keys()].some((other) => isPieceOf(other, id)))
   return changeBetween(common, { ...made, compositions: withLayersBack(withWords, own, now!, deleted) })
 }
