@@ -78,6 +78,7 @@ describe('light copies', () => {
         onFailed: on('failed'),
         generate: async (_: string, id: string, __: string, profile: string) =>
           made.push(`${id} ${profile}`) && answer,
+        cancel: async (job: string) => void made.push(`no ${job}`),
       },
     })
     onTestFinished(() => void vi.unstubAllGlobals())
@@ -112,6 +113,17 @@ describe('light copies', () => {
     ready()
     await copy
     expect(made).toEqual(['m 1080p'])
+  })
+
+  test('those that nobody wants any more are not made, unless nothing is seen without them', async () => {
+    const editor = opened([film, item({ id: 'hd', path: '/p/b.mp4', height: 1080 })])
+    const choose = (proxyEnabled: boolean) =>
+      editor.dispatch({ type: 'SET_INGEST_SETTINGS', payload: { proxyEnabled } })
+    choose(true)
+    await new Promise((resolve) => setTimeout(resolve))
+    choose(false)
+    choose(true)
+    expect(made).toEqual(['m 720p', 'hd 480p', 'no job', 'hd 480p'])
   })
 
   test.each([

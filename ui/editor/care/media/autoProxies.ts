@@ -60,6 +60,7 @@ export function followProxies(editor: EditorContextValue): () => void {
   const api = globalThis.desktopApi
   if (!api) return () => {}
   const requested = new Set<string>()
+  const jobs = new Map<string, string>()
 
   const tell = (mediaId: string, status: 'generating' | 'ready' | 'failed', progress: number) =>
     dispatch({ type: 'SET_MEDIA_INGEST_STATUS', payload: { mediaId, status, progress } })
@@ -67,6 +68,7 @@ export function followProxies(editor: EditorContextValue): () => void {
   const enter = (assetId: string, proxyPath: string | null) => {
     const proxyStatus = proxyPath ? ('ready' as const) : ('failed' as const)
     const payload = { assetId, proxyPath, proxyStatus }
+    jobs.delete(assetId)
     absorb((state) => syncedReducer(state, { type: 'SET_ASSET_PROXY', payload }))
     tell(assetId, proxyStatus, proxyPath ? 100 : 0)
   }
@@ -86,7 +88,14 @@ export function followProxies(editor: EditorContextValue): () => void {
     const answer = await api.proxyAPI
       .generate(folder, assetId, pathOf(item), profile)
       .catch((error: Error) => ({ success: false as const, error: error.message }))
-    if (!answer.success) fail(assetId, answer.error)
+    if (answer.success) jobs.set(assetId, answer.jobId)
+    else fail(assetId, answer.error)
+  }
+  const giveUp = (assetId: string, jobId: string) => {
+    requested.delete(assetId)
+    jobs.delete(assetId)
+    void api.proxyAPI.cancel(jobId)
+    dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: null } })
   }
 
   let seen: unknown[] = []
@@ -97,6 +106,9 @@ export function followProxies(editor: EditorContextValue): () => void {
     if (!folder || now.every((value, i) => value === seen[i])) return
     seen = now
     for (const item of state.media) {
+      const job = jobs.get(item.id)
+      // Somebody has switched them off.
+      if (job && !wantedProxy({ ...item, proxyStatus: null }, state)) giveUp(item.id, job)
       // A pending one is new, or its copy is gone; what failed is not tried over and over.
       const isOpen = item.proxyStatus === 'pending' || !requested.has(item.id)
       const profile = isOpen && wantedProxy(item, state)
