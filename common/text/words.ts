@@ -46,20 +46,28 @@ export function textWithBoth(before: string, own: string, theirs: string): strin
   return now.toSpliced(at, old.length - last - first, ...written).join('')
 }
 
-interface WordRange {
+/** The look of some words of a text, from one to another, both included and counted from 0. */
+export interface WordStyle {
   from: number
   to?: number
+  color?: string
+  outlineColor?: string
+  outlineWidth?: number
+  bg?: string
+  fontWeight?: string | number
+  fontStyle?: string
+  scale?: number
 }
 
 /** What a title keeps for its single words. */
 export interface WordProps {
-  wordStyles?: readonly WordRange[] | null
+  wordStyles?: readonly WordStyle[] | null
   wordTimes?: readonly number[] | null
   wordActive?: { times?: readonly number[] } | null
 }
 
 /** Looks of single words go with these, wherever others come in or go. */
-function restyled(ranges: readonly WordRange[], before: string, text: string): WordRange[] {
+function restyled(ranges: readonly WordStyle[], before: string, text: string): WordStyle[] {
   const [old, now] = [wordsIn(before), wordsIn(text)]
   const [first, last] = sharedWords(old, now)
   const [oldEnd, end] = [old.length - last, now.length - last]

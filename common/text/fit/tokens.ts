@@ -1,16 +1,7 @@
 import { capitalParts, inCapitals } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 import { drawnWeight } from '../fonts'
-
-export interface WordStyle {
-  /** Place of the first word, counted from 0. */
-  from: number
-  to?: number
-  scale?: number
-  fontStyle?: string
-  fontWeight?: string | number
-  [key: string]: unknown
-}
+import type { WordStyle } from '../words'
 
 export interface FitStyle {
   fontFamily?: string

@@ -2,8 +2,8 @@ import { filterValues, groupedBy, inCapitals, mostOf, sum } from '@/common/basic
 import type { ResponsiveAnchor } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
 import { type ClipProps, canvasOf, type EditorState, type TimelineClip } from '@/common/project'
+import type { WordStyle } from '@/common/text'
 import type { CaptionRequest } from './request'
-import type { WordRange } from './words'
 
 interface WordActive {
   color?: string
@@ -47,7 +47,7 @@ export function earlierCaptions(film: EditorState): CaptionRequest | null {
   const longest = Math.max(...texts.flatMap((text) => text.split('\n').map(({ length }) => length)))
   const colours = coloursOf(clips)
   const active = mostOf(props.map(({ wordActive }) => wordActive as WordActive | undefined))
-  const keys = props.flatMap(({ wordStyles }) => (wordStyles ? [wordStyles as WordRange[]] : []))
+  const keys = props.flatMap(({ wordStyles }) => (wordStyles ? [wordStyles as WordStyle[]] : []))
   const key = keys[0]?.find(({ scale }) => scale === undefined)
   const look = mostOf(
     props.map((one): ClipProps => {

@@ -1,4 +1,5 @@
 import { hundredths } from '@/common/basics'
+import type { WordStyle } from '@/common/text'
 import { numberIn, type StyledWords } from './request'
 
 /** Words that carry no meaning of their own; none of them is ever set apart. */
@@ -12,18 +13,6 @@ const CAPTION_STOP_WORDS: ReadonlySet<string> = new Set(
   were what when who whom whose why will with would yeah yes you you're your`.split(/\s+/),
 )
 
-/** The look of some words of a text, from one to another, both included. */
-export interface WordRange {
-  from: number
-  to: number
-  color?: string
-  bg?: string
-  outlineColor?: string
-  fontWeight?: number
-  fontStyle?: string
-  scale?: number
-}
-
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
 
 /** A caption whose last word looks different from the others; null without a look for both. */
@@ -31,14 +20,14 @@ export function styledCue(
   text: string,
   index: number,
   wished: StyledWords | undefined,
-): { text: string; wordStyles: WordRange[] } | null {
+): { text: string; wordStyles: WordStyle[] } | null {
   const styles = Array.isArray(wished?.styles) ? wished.styles : []
   const [lead, key] = ['lead', 'key'].map((wanted) => styles.find(({ role }) => role === wanted))
   const words = wordsOf(text)
   if (!lead || !key || words.length === 0) return null
   const sizeOf = ({ size }: typeof lead) => (Number(size) > 0 ? Number(size) : 1)
   const middle = (sizeOf(lead) + sizeOf(key)) / 2
-  const look = (style: typeof lead, from: number, to: number): WordRange => {
+  const look = (style: typeof lead, from: number, to: number): WordStyle => {
     const colours = (style.colours ?? []).filter(Boolean)
     const color = colours[index % colours.length]
     return {
@@ -75,7 +64,7 @@ interface KeyWordLook {
 }
 
 /** Sets the longest words that mean something apart. */
-export const keyWordStyles = (text: string, count: number, look: KeyWordLook): WordRange[] =>
+export const keyWordStyles = (text: string, count: number, look: KeyWordLook): WordStyle[] =>
   wordsOf(text)
     .map((word, index) => ({ index, word: word.toLowerCase().replace(/[^\p{L}\d'’]/gu, '') }))
     .filter(({ word }) => word.length > 2 && !CAPTION_STOP_WORDS.has(word.replaceAll('’', "'")))

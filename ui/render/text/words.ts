@@ -1,22 +1,10 @@
 import type { CSSProperties } from 'react'
 import type { ClipAnimationPart, ClipProps, TimelineClip } from '@/common/project'
-import { splitWords } from '@/common/text'
+import { splitWords, type WordStyle } from '@/common/text'
 import type { AnimatedTextUnit } from './types'
 import { type WordAnimation, wordInStyle } from './wordIn'
 
 type TextClip = Pick<TimelineClip, 'type' | 'animation' | 'props'>
-
-export interface WordRangeStyle {
-  from: number
-  to?: number
-  color?: string
-  outlineColor?: string
-  outlineWidth?: number
-  bg?: string
-  fontWeight?: string | number
-  fontStyle?: string
-  scale?: number
-}
 
 /** The word that is being spoken. */
 export interface ActiveWord {
@@ -31,7 +19,7 @@ export interface ActiveWord {
 
 interface WordProps {
   wordTimes?: readonly number[]
-  wordStyles?: readonly WordRangeStyle[]
+  wordStyles?: readonly WordStyle[]
   wordActive?: ActiveWord
   wordAnim?: WordAnimation
   bgBoxEnabled?: boolean
@@ -61,7 +49,7 @@ const highlight = (color: string): CSSProperties => ({
   boxDecorationBreak: 'clone',
 })
 
-function rangeStyleAt(ranges: readonly WordRangeStyle[] | undefined, word: number) {
+function rangeStyleAt(ranges: readonly WordStyle[] | undefined, word: number) {
   const unit: Pick<AnimatedTextUnit, 'outlineColor' | 'outlineWidth'> & { style: CSSProperties } = {
     style: {},
   }

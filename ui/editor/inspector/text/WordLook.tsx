@@ -1,5 +1,6 @@
+import type { WordStyle } from '@/common/text'
 import { ColorInput, FixedSection } from '@/ui/editor/kit'
-import type { ActiveWord, WordRangeStyle } from '@/ui/render/text'
+import type { ActiveWord } from '@/ui/render/text'
 import {
   ChoiceRow,
   cx,
@@ -67,9 +68,9 @@ function SpokenWordRows() {
 }
 
 interface RangeRowProps {
-  range: WordRangeStyle
+  range: WordStyle
   words: number
-  onChange: (range: WordRangeStyle) => void
+  onChange: (range: WordStyle) => void
   onRemove: () => void
 }
 
@@ -86,11 +87,11 @@ function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
       onChange={(next) => onChange(rangeMoved(range, end, next - 1))}
     />
   )
-  const without = (key: keyof WordRangeStyle) => {
+  const without = (key: keyof WordStyle) => {
     const { [key]: _, ...rest } = range
-    return rest as WordRangeStyle
+    return rest as WordStyle
   }
-  const letter = (text: string, title: string, isOn: boolean, next: () => WordRangeStyle) => (
+  const letter = (text: string, title: string, isOn: boolean, next: () => WordStyle) => (
     <PlainButton
       label={title}
       aria-pressed={isOn}
@@ -133,8 +134,8 @@ const FIRST_COLOR = '#E0162B'
 
 function WordStyleRows() {
   const { clip, changeProps } = useClip()
-  const ranges = (clip.props?.wordStyles ?? []) as WordRangeStyle[]
-  const change = (next: WordRangeStyle[]) => changeProps({ wordStyles: next.length ? next : null })
+  const ranges = (clip.props?.wordStyles ?? []) as WordStyle[]
+  const change = (next: WordStyle[]) => changeProps({ wordStyles: next.length ? next : null })
   const add = () => {
     const color = clip.props?.color === FIRST_COLOR ? '#ffffff' : FIRST_COLOR
     change([...ranges, { from: 0, to: 0, color }])

@@ -1,11 +1,6 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { countWords, evenWordTimes, textOf } from '@/common/text'
-import {
-  type ActiveWord,
-  resolveTextInPreset,
-  type WordAnimation,
-  type WordRangeStyle,
-} from '@/ui/render/text'
+import { countWords, evenWordTimes, textOf, type WordStyle } from '@/common/text'
+import { type ActiveWord, resolveTextInPreset, type WordAnimation } from '@/ui/render/text'
 
 type Said = Pick<TimelineClip, 'props' | 'duration'>
 
@@ -45,14 +40,14 @@ export function spokenSwitched(clip: TimelineClip, isOn: boolean, last?: ActiveW
 }
 
 /** Moves one end of a range; the other end gives way, so that the range never turns round. */
-export function rangeMoved(range: WordRangeStyle, end: 'from' | 'to', word: number): WordRangeStyle {
+export function rangeMoved(range: WordStyle, end: 'from' | 'to', word: number): WordStyle {
   const { from = 0, to = from } = range
   return end === 'from'
     ? { ...range, from: word, to: Math.max(word, to) }
     : { ...range, to: word, from: Math.min(word, from) }
 }
 
-export function scaled({ scale: _, ...range }: WordRangeStyle, percent: number): WordRangeStyle {
+export function scaled({ scale: _, ...range }: WordStyle, percent: number): WordStyle {
   const rounded = Math.round(percent)
   return rounded > 0 && rounded !== 100 ? { ...range, scale: rounded / 100 } : range
 }
