@@ -177,8 +177,12 @@ test.each([
 ] as const)('who keeps %j sees the same pictures as before %j', (own, others) => {
   const keyframes = { opacity: [{ time: 1.5, value: 5, easing: 'linear' as const }] }
   const long = clip('a', 0, 4, { mediaId: 'm', ...sourceRange(10, 14), keyframes })
-  const uncut = project([track('t1', [long, clip('b', 4, 4)])])
-  const film = run(uncut, { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 6 } })
+  const sounds = track('s', [clip('sound', 4, 4, { type: 'audio' })], { type: 'audio' })
+  const film = run(
+    project([track('t1', [long, clip('b', 4, 4)]), sounds]),
+    { type: 'LINK_CLIPS', payload: { clipId1: 'b', clipId2: 'sound' } },
+    { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 6 } },
+  )
   const theirs = run(film, others)
   const kept = keptVersion(changeBy(film, own), sharedContent(film), sharedContent(theirs))!
   expect(withRemoteChange(theirs, kept).tracks).toEqual(run(film, own).tracks)

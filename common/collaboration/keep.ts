@@ -132,6 +132,9 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   // What a cut has only moved along isn't meant.
   const inWork = clipsInWork(edit)
   const touched = new Set(inWork.length > 0 ? inWork : edits.keys())
+  // A picture comes back with its sound.
+  for (const { videoClipId, audioClipId } of before.linkedPairs ?? [])
+    if (touched.has(videoClipId) && !now!.has(videoClipId)) touched.add(audioClipId)
   const gone = [...known!.values()].filter(({ id }) => !now!.has(id))
   // A film of a clip shows it as it was.
   const isFilmed = ({ id, renderedFrom }: TimelineClip) =>
@@ -148,9 +151,6 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
   }
   const compositions = shared.map((composition) => withEachClip(composition, ready))
   const there = idsOf(compositions)
-  // A picture comes back with its sound.
-  for (const { videoClipId, audioClipId } of before.linkedPairs ?? [])
-    if (touched.has(videoClipId) && !there.has(videoClipId)) touched.add(audioClipId)
   const isLost = ({ id }: TimelineClip) => touched.has(id) && !there.has(id)
   const then = new Map(before.compositions?.map((composition) => [composition.id, composition]))
   const lost = new Set<string>()
