@@ -1,6 +1,6 @@
 import { accessSync, constants, existsSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { messageOf } from '@/common/basics'
+import { attempt, messageOf } from '@/common/basics'
 import { SYSTEM_REASONS } from '@/common/reasons'
 import type { Failure } from '@/common/results'
 
@@ -9,12 +9,10 @@ export const codeOf = (error: unknown): string | undefined => (error as NodeJS.E
 /** A copy or move names both its files: where the one can be read, the other is at fault. */
 function placeOf({ path, dest }: NodeJS.ErrnoException & { dest?: string }): string | undefined {
   if (!path || !dest) return path
-  try {
+  return attempt(() => {
     accessSync(path, constants.R_OK)
     return dest
-  } catch {
-    return path
-  }
+  }, path)
 }
 
 /** Without its folder nobody knows a file: the outermost thing that is gone says more. */

@@ -27,12 +27,9 @@ export const isAvailable = () => typeof bridge()?.probe === 'function'
 
 /** Which engines can speak. Never fails. */
 export async function probe(): Promise<LocalVoiceProbe> {
-  try {
-    if (!isAvailable()) return { ok: false, reason: ONLY_IN_APP, models: {} }
-    return (await bridge()!.probe()) as unknown as LocalVoiceProbe
-  } catch (error) {
-    return { ok: false, reason: messageOf(error), models: {} }
-  }
+  const failed = (error: unknown) => ({ ok: false, reason: messageOf(error), models: {} })
+  if (!isAvailable()) return failed(ONLY_IN_APP)
+  return (await bridge()!.probe().catch(failed)) as LocalVoiceProbe
 }
 
 export interface InstallOptions {

@@ -15,12 +15,10 @@ const isRemade = (name: string) =>
 
 /** What a link stands for: media may lie on another disk. Null for one that leads nowhere, or in a circle. */
 export async function behindLink(path: string, around: readonly string[]) {
-  try {
-    const real = await validatePath(await realpath(path))
-    return around.some((folder) => isEqualOrUnder(folder, real)) ? null : { real, info: await stat(real) }
-  } catch {
-    return null
-  }
+  const place = realpath(path).then((found) => validatePath(found))
+  const real = await place.catch(() => null)
+  const info = real && (await stat(real).catch(() => null))
+  return info && !around.some((folder) => isEqualOrUnder(folder, real)) ? { real, info } : null
 }
 
 export interface LinkedPlace {

@@ -73,13 +73,8 @@ function createRenders(id: DuzOrigin['duz_project_id']) {
     patch({ status: 'completed', film })
   }
 
-  async function guarded(work: () => Promise<void>) {
-    try {
-      await work()
-    } catch (error) {
-      patch({ status: 'failed', error: inWords(error) })
-    }
-  }
+  const guarded = (work: () => Promise<void>) =>
+    work().catch((error) => patch({ status: 'failed', error: inWords(error) }))
 
   return {
     job,
