@@ -1,6 +1,6 @@
 export type EasingName = 'linear' | 'ease-in' | 'ease-out' | 'ease-in-out' | 'hold' | 'bezier'
 
-/** Fractions of a segment: x of its duration, y of its change of value (may overshoot 0..1). */
+/** Of a keyframe, fractions of a segment: x of its duration, y of its change of value (may overshoot 0..1). */
 export interface BezierHandles {
   outX?: number
   outY?: number

@@ -1,11 +1,7 @@
-import type { EasingName, Point } from './keyframe'
+import type { BezierHandles, EasingName, Point } from './keyframe'
 
 /** Coordinates are percent of the frame. */
-export interface MaskVertex extends Point {
-  inX?: number
-  inY?: number
-  outX?: number
-  outY?: number
+export interface MaskVertex extends Point, BezierHandles {
   /** Pixels; overrides the mask's feather at this vertex. */
   feather?: number
 }

@@ -59,6 +59,17 @@ export interface WordStyle {
   scale?: number
 }
 
+/** The word that is being spoken. */
+export interface ActiveWord {
+  color?: string
+  bg?: string
+  /** Weight of the lines that are not spoken now. */
+  restWeight?: number
+  /** Colour of the words still to come. */
+  after?: string
+  times?: readonly number[]
+}
+
 /** What a title keeps for its single words. */
 export interface WordProps {
   wordStyles?: readonly WordStyle[] | null

@@ -8,6 +8,6 @@ export { analysisSourceFieldFor, engineDeclarationWarning, readAnalysisEngine } 
 export { clipDurationOf, fileKey } from './upload/file'
 export { canBeHeardNow, keptRecordFor, keptRecordsFor, proseOf } from './upload/kept'
 export { addToRecord } from './upload/lanes'
-export { analyseSetSelective } from './upload/sets'
+export { analyseSetSelective, type PlanRequest } from './upload/sets'
 export type { AnalysisOrder, UploadAnalysis, UploadFile } from './upload/types'
 export { eventWords, gigabytes } from './words'

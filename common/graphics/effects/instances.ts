@@ -1,3 +1,4 @@
+import type { EffectInstance } from '@/common/project'
 import { propertyValueAt, samplePropertyAt } from '../keys/value'
 import { makeGraphicId } from '../model/ids'
 import {
@@ -32,12 +33,7 @@ export function effectIdOf(instance: GraphicGroup): string {
 export const isEffectEnabled = (instance: GraphicGroup): boolean =>
   findLeafProperty(instance, EFFECT_ENABLED)?.value !== 0
 
-export interface LayerEffect {
-  instanceId: string
-  effectId: string
-  enabled: boolean
-  params: Record<string, unknown>
-}
+export type LayerEffect = Pick<EffectInstance, 'instanceId' | 'effectId' | 'enabled' | 'params'>
 
 function paramsAt(instance: GraphicGroup, spec: GraphicEffectSpec | null, t: number): LayerEffect['params'] {
   const params: LayerEffect['params'] = {}

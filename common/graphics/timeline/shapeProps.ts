@@ -1,4 +1,4 @@
-import type { ClipProps, MaskVertex, Point, TimelineClip } from '@/common/project'
+import type { BezierHandles, ClipProps, MaskVertex, Point, TimelineClip } from '@/common/project'
 import type { GradientStop } from '../path/lists'
 
 /** What a shape clip keeps of its look; everything may be missing or, in old projects, wrong. */
@@ -104,13 +104,9 @@ export interface PathModifierEntry {
   headStart?: number
 }
 
-export interface MotionPathPoint extends Point {
+export interface MotionPathPoint extends Point, BezierHandles {
   /** Share of the clip's length. */
   time: number
-  inX?: number
-  inY?: number
-  outX?: number
-  outY?: number
 }
 
 export interface ShapeEffect {

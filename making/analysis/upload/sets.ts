@@ -64,7 +64,7 @@ async function analyseSetForUpload(
   return { reference: analysed, targets: found, target: found[0] ?? null }
 }
 
-interface PlanRequest {
+export interface PlanRequest {
   prompt: string
   full: boolean
   analysis_source: string

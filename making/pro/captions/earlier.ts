@@ -2,15 +2,8 @@ import { filterValues, groupedBy, inCapitals, mostOf, sum } from '@/common/basic
 import type { ResponsiveAnchor } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
 import { type ClipProps, canvasOf, type EditorState, type TimelineClip } from '@/common/project'
-import type { WordStyle } from '@/common/text'
+import type { ActiveWord, WordStyle } from '@/common/text'
 import type { CaptionRequest } from './request'
-
-interface WordActive {
-  color?: string
-  bg?: string
-  after?: string
-  restWeight?: number
-}
 
 /** What each caption has for itself. */
 const OWN = ['text', 'responsive', 'wordTimes', 'wordAnim', 'wordActive', 'wordStyles'] as const
@@ -46,7 +39,7 @@ export function earlierCaptions(film: EditorState): CaptionRequest | null {
   const isByWords = counts.filter((one) => one.includes(words)).length * 2 >= counts.length
   const longest = Math.max(...texts.flatMap((text) => text.split('\n').map(({ length }) => length)))
   const colours = coloursOf(clips)
-  const active = mostOf(props.map(({ wordActive }) => wordActive as WordActive | undefined))
+  const active = mostOf(props.map(({ wordActive }) => wordActive as ActiveWord | undefined))
   const keys = props.flatMap(({ wordStyles }) => (wordStyles ? [wordStyles as WordStyle[]] : []))
   const key = keys[0]?.find(({ scale }) => scale === undefined)
   const look = mostOf(

@@ -1,4 +1,4 @@
-import type { AnalysisOrder } from '@/making/analysis'
+import type { AnalysisOrder, PlanRequest } from '@/making/analysis'
 import type { Waiting } from './patience'
 import { askGateway, isOk } from './request'
 
@@ -44,15 +44,7 @@ export interface AnalysisPlan extends AnalysisOrders {
   [field: string]: unknown
 }
 
-interface PlanQuestion {
-  prompt: string
-  full: boolean
-  analysis_source?: string
-  reference: unknown
-  targets: readonly { record: unknown; filename: string }[]
-}
-
-export const fetchAnalysisPlan = (body: PlanQuestion, { signal }: Waiting = {}) =>
+export const fetchAnalysisPlan = (body: PlanRequest, { signal }: Waiting = {}) =>
   askJson<AnalysisPlan>('/v1/pro/analysis-plan', { json: body, signal })
 
 export const fetchDirectorStep = <Answer = Record<string, unknown>>(

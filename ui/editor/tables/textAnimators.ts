@@ -1,23 +1,10 @@
-interface TextAnimatorDefaults {
-  property: string
-  rangeType: 'character' | 'word'
-  offset: number
-  ease: string
-  stagger: number
-  baseValue: number | string
-  targetValue: number | string
-  rangeStart: number
-  rangeEnd: number
-  loop?: true
-  waveFreq?: number
-  randomOrder?: true
-}
+import type { TextAnimator } from '@/ui/render/text'
 
 export interface TextAnimatorPreset {
   id: string
   name: string
   description: string
-  defaults: TextAnimatorDefaults
+  defaults: TextAnimator
 }
 
 const ACCENT = 'var(--m3-primary-container)'
@@ -27,9 +14,9 @@ const preset = (
   id: string,
   name: string,
   description: string,
-  property: string,
+  property: TextAnimator['property'],
   [baseValue, targetValue]: [number | string, number | string],
-  own?: Partial<TextAnimatorDefaults>,
+  own?: Partial<TextAnimator>,
 ): TextAnimatorPreset => ({
   id,
   name,

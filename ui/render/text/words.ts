@@ -1,21 +1,10 @@
 import type { CSSProperties } from 'react'
 import type { ClipAnimationPart, ClipProps, TimelineClip } from '@/common/project'
-import { splitWords, type WordStyle } from '@/common/text'
+import { type ActiveWord, splitWords, type WordStyle } from '@/common/text'
 import type { AnimatedTextUnit } from './types'
 import { type WordAnimation, wordInStyle } from './wordIn'
 
 type TextClip = Pick<TimelineClip, 'type' | 'animation' | 'props'>
-
-/** The word that is being spoken. */
-export interface ActiveWord {
-  color?: string
-  bg?: string
-  /** Weight of the lines that are not spoken now. */
-  restWeight?: number
-  /** Colour of the words still to come. */
-  after?: string
-  times?: readonly number[]
-}
 
 interface WordProps {
   wordTimes?: readonly number[]

@@ -1,6 +1,5 @@
-import type { WordStyle } from '@/common/text'
+import type { ActiveWord, WordStyle } from '@/common/text'
 import { ColorInput, FixedSection } from '@/ui/editor/kit'
-import type { ActiveWord } from '@/ui/render/text'
 import {
   ChoiceRow,
   cx,

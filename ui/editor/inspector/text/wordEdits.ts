@@ -1,6 +1,6 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { countWords, evenWordTimes, textOf, type WordStyle } from '@/common/text'
-import { type ActiveWord, resolveTextInPreset, type WordAnimation } from '@/ui/render/text'
+import { type ActiveWord, countWords, evenWordTimes, textOf, type WordStyle } from '@/common/text'
+import { resolveTextInPreset, type WordAnimation } from '@/ui/render/text'
 
 type Said = Pick<TimelineClip, 'props' | 'duration'>
 
