@@ -1,7 +1,7 @@
 import type { BezierMask } from '@/common/project'
 import { CheckRow, ResettableSlider, rowsOf } from '@/ui/editor/kit'
-import { maskEditing, outlineEdit } from '@/ui/editor/preview'
-import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { maskEditing, withFeather } from '@/ui/editor/preview'
+import { useDispatch, useStoreSelector } from '@/ui/editor/state'
 import { autoSmoothMaskVertices, maskPointsAt } from '@/ui/render/geometry'
 import { choicesOf, SmallButton } from '@/ui/shell/kit'
 import { useClip, useClipTime } from '../panel/ClipContext'
@@ -19,19 +19,15 @@ const PIXELS = { step: 0.5, unit: 'px' }
 /** Everything that can be set of the mask that is open. */
 export function MaskFields({ mask }: { mask: BezierMask }) {
   const { clip } = useClip()
-  const { apply, dispatch } = useEditor()
+  const dispatch = useDispatch()
   const selected = useStoreSelector(maskEditing, ({ vertexIndex }) => vertexIndex)
   const update = (updates: Partial<BezierMask>) =>
     dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates } })
   const rows = rowsOf(mask, update)
-  const time = useClipTime()
-  const outline = maskPointsAt(mask, time)
+  const outline = maskPointsAt(mask, useClipTime())
   const vertex = outline[selected]
   const isTaken = clip.effectInstances?.some(({ maskIds }) => maskIds?.includes(mask.id))
-  const setFeather = (feather: number | undefined) => {
-    const vertices = outline.with(selected, { ...vertex!, feather })
-    apply([outlineEdit(clip, mask, vertices, time)], { merge: `feather|${mask.id}|${selected}` })
-  }
+  const setFeather = (feather?: number) => update(withFeather(mask, outline.length, selected, feather))
   return (
     <div className="flex flex-col gap-1 px-2 pb-2">
       {rows.choice('mode', 'Modus', MASK_MODES, 'add', { className: 'h-7! w-36' })}
@@ -67,7 +63,7 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
           {vertex.feather !== undefined && (
             <SmallButton
               title="Weichzeichnung pro Punkt entfernen (globale Weichzeichnung verwenden)"
-              onClick={() => setFeather(undefined)}
+              onClick={() => setFeather()}
             >
               Wie die ganze Maske
             </SmallButton>

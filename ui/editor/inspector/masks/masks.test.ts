@@ -4,7 +4,8 @@ import { createEditorHistory } from '@/common/editing/history/history'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EffectInstance } from '@/common/project'
 import type { ToolHand } from '@/ui/editor/commands'
-import { defaultEllipseMaskVertices } from '@/ui/render/geometry'
+import { withFeather } from '@/ui/editor/preview'
+import { defaultEllipseMaskVertices, maskPointsAt } from '@/ui/render/geometry'
 import { cuttingMasks, DEFAULT_CLIP_MASK, drawMasks } from '@/ui/render/masks'
 import { drawnPictureOf } from '../picture/useSourceSize'
 import { chosenShape } from './chosenShape'
@@ -39,6 +40,16 @@ test('a mask that is chosen for a shape is as large as that', () => {
   const bar = clip('A', 0, 4, { type: 'shape', props: { shape: { width: 540, height: 60 } } })
   const picture = drawnPictureOf(project([track('v', [bar])]), bar)
   expect(chosenShape(DEFAULT_CLIP_MASK, 'circle', picture, wide)?.transform.scale).toBe(0.5)
+})
+
+test.each([
+  ['that stands still', undefined],
+  ['that follows something', [0, 0.04, 2]],
+])('a point of a mask %s becomes softer all along', (_, times) => {
+  const drawn = mask('cut')
+  const keyframes = times && { vertices: times.map((time) => ({ time, vertices: drawn.vertices })) }
+  const soft = { ...drawn, ...withFeather({ ...drawn, keyframes }, 4, 1, 30) }
+  expect([0, 1, 3].map((time) => maskPointsAt(soft, time)[1]!.feather)).toEqual([30, 30, 30])
 })
 
 const target = { clipId: 'A', instanceId: 'limited' }

@@ -38,6 +38,15 @@ export const outlineEdit = (
     ? actionWith('SET_BEZIER_MASK_KEYFRAME', { clipId: clip.id, maskId: mask.id, time: clipTime, vertices })
     : { type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates: { vertices } } }
 
+/** A point's softness in all outlines of as many points: a mask that follows something has one for each picture. */
+export function withFeather(mask: BezierMask, count: number, index: number, feather?: number) {
+  const soften = <Outline extends Pick<BezierMask, 'vertices'>>(one: Outline): Outline => {
+    const vertices = one.vertices.map((vertex, at) => (at === index ? { ...vertex, feather } : vertex))
+    return vertices.length === count ? { ...one, vertices } : one
+  }
+  return { vertices: soften(mask).vertices, keyframes: { vertices: mask.keyframes?.vertices?.map(soften) } }
+}
+
 export const newMask = (clip: Pick<TimelineClip, 'bezierMasks'>, vertices: MaskVertex[]): BezierMask => ({
   id: `mask-${Date.now()}`,
   name: nextNumbered('Maske', clip.bezierMasks ?? []),
