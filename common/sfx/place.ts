@@ -144,7 +144,7 @@ export function buildSfxClipActions(order: SfxOrder): EditorAction[] {
   return actions
 }
 
-const isSfxOf = (clipId: string) => (clip: TimelineClip) =>
+export const isSfxOf = (clipId: string) => (clip: TimelineClip) =>
   clip.id === sfxClipIdFor(clipId) || clip.sfxForClipId === clipId
 
 /** The state as if a clip had no sounds of its own. */

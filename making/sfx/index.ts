@@ -1,10 +1,11 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, heldClips } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
-import type { EditorState, MediaItem, TransitionSfx } from '@/common/project'
+import { clipsOfFilm, type EditorState, type MediaItem, type TransitionSfx } from '@/common/project'
 import {
   buildSfxClipActions,
   findSfxMedia,
   getSfxById,
+  isSfxOf,
   leftoverSfxActions,
   removeSfxForClipActions,
   type SfxEntry,
@@ -62,6 +63,9 @@ export async function setTransitionSfxActions({
   const isNew = entry && !findSfxMedia(state(), entry.id)
   const media = isNew ? { [entry.id]: await resolveSfxMedia(entry, place) } : {}
   const now = state()
+  const held = heldClips(now.tracks)
+  if (clipsOfFilm(now).some((clip) => isSfxOf(clipId)(clip) && held.has(clip.id)))
+    throw new Error('Der bisherige ist gesperrt.')
   const removal = [...removeSfxForClipActions(now, clipId), ...leftoverSfxActions(now, clipId, entry?.id)]
   if (!entry) return removal
   const order = { requests: [{ sfx: entry.id, gainDb: sfx!.gainDb, clipId }], media, urlOf: sfxPublicUrl }

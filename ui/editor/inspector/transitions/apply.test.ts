@@ -65,6 +65,23 @@ test('of two kinds chosen at once the later one stays, with one sound', async ()
   expect(history.historyStack.at(-1)!.actionLabel).toMatch(/^Transition/)
 })
 
+test('a locked sound of a transition stays the only one, whatever else is chosen', async () => {
+  const { history, open } = openEditor('/p', project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])]))
+  const cut = { fromClipId: 'a', toClipId: 'b' }
+  const [first, second] = SFX_LIBRARY.map(({ id }) => ({ type: 'wipe', duration: 0.4, sfx: { id } }))
+  await applyTransition(open, cut, first!, undefined)
+  const trackId = history.getState().tracks[1]!.id
+  history.dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates: { locked: true } } })
+  const { tracks, media } = history.getState()
+  await applyTransition(open, cut, { ...second!, type: 'crossfade' }, first!.sfx)
+  expect(history.getState().tracks.slice(1)).toEqual(tracks.slice(1))
+  expect(history.getState().media).toEqual(media)
+  expect(history.getState().tracks[0]!.clips[1]!.transitionIn).toMatchObject({
+    type: 'crossfade',
+    sfx: first!.sfx,
+  })
+})
+
 test.each([
   ['panel', (open: OpenProject, cut: Cut, earlier: Sfx) => applyTransition(open, cut, null, earlier)],
   ['timeline', (open: OpenProject, cut: Cut) => open.apply(removeTransitionActions(open.state(), cut))],

@@ -1,11 +1,5 @@
 import { messageOf } from '@/common/basics'
-import {
-  actionWith,
-  compositionWith,
-  type EditorAction,
-  historyCoalesceKey,
-  type OpenProject,
-} from '@/common/editing'
+import { actionWith, compositionWith, historyCoalesceKey, type OpenProject } from '@/common/editing'
 import { type CutPoint, isOfClip, type Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
 import { setTransitionSfxActions } from '@/making/sfx'
@@ -33,22 +27,19 @@ export function triedInstead(current: Transition | null | undefined, entry: Tran
   }
 }
 
-/** Edits that give a cut's second clip the transition's sound. */
-async function soundActions({ state, path }: OpenProject, clipId: string, sfx: Transition['sfx']) {
-  try {
-    return await setTransitionSfxActions({ state, clipId, sfx, projectPath: path })
-  } catch (error) {
+/** Edits that give a cut's second clip the transition's sound; null where it can't have that. */
+const soundActions = ({ state, path }: OpenProject, clipId: string, sfx: Transition['sfx']) =>
+  setTransitionSfxActions({ state, clipId, sfx, projectPath: path }).catch((error) => {
     console.warn('[Inspector] transition sound:', error)
     globalToast.error(`Sound konnte nicht gesetzt werden: ${messageOf(error)}`)
-    return []
-  }
-}
+    return null
+  })
 
 const isSame = (one: Transition['sfx'], other: Transition['sfx']) =>
   one?.id === other?.id && one?.gainDb === other?.gainDb
 
 /** The last choice for each clip. What was chosen before it may still be fetching its sound, and comes too late. */
-const latest = new Map<string, EditorAction>()
+const latest = new Map<string, object>()
 
 /** Puts a transition on a cut, or takes it away, together with its sound; setting it up is one step of undo. */
 export async function applyTransition(
@@ -57,19 +48,17 @@ export async function applyTransition(
   transition: Transition | null,
   earlierSound: Transition['sfx'],
 ) {
-  const change: EditorAction = actionWith('ADD_TRANSITION', {
-    clipAId: fromClipId,
-    clipBId: toClipId,
-    transition,
-  })
+  const choice = {}
   // Its sound may still be on its way when another composition is opened.
   const film = compositionWith(project, toClipId)
-  latest.set(toClipId, change)
+  latest.set(toClipId, choice)
   // A sound that only stays where it is must not be placed anew with each pull at a slider.
   const sounds = isSame(transition?.sfx, earlierSound)
     ? []
     : await soundActions(film, toClipId, transition?.sfx)
-  if (latest.get(toClipId) !== change) return
+  if (latest.get(toClipId) !== choice) return
   latest.delete(toClipId)
-  film.apply([...sounds, change], { merge: historyCoalesceKey(change) })
+  const heard = sounds || !transition ? transition : { ...transition, sfx: earlierSound }
+  const change = actionWith('ADD_TRANSITION', { clipAId: fromClipId, clipBId: toClipId, transition: heard })
+  film.apply([...(sounds ?? []), change], { merge: historyCoalesceKey(change) })
 }
