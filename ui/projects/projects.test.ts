@@ -11,7 +11,7 @@ import { lostNow, whileAtWork } from './atWork'
 import { registerProjectCompanion } from './companions'
 import { deleteProjects, keepOpened } from './deletion'
 import { projectFolders } from './folders'
-import { importAllDuzProjects, removePlaceholders } from './imports'
+import { importAllDuzProjects, importDuzProject, removePlaceholders } from './imports'
 import { backendProjects } from './imports/store'
 import { loadProjects } from './list'
 import { keyNames } from './localKeys'
@@ -221,18 +221,23 @@ it('what was deleted a moment ago is in the trash before its folder gets another
   expect(done).toEqual(['deleted', 'renamed'])
 })
 
-it('what somebody deletes while all that the backend has made is imported is left out', async () => {
+it('what somebody deletes while the films of the backend are imported is left out, until it is wanted anew', async () => {
   backendProjects.set((known) => ({
     ...known,
     projects: ['berg', 'strand', 'wald'].map((id) => ({ id, name: id, status: 'ready' })),
   }))
-  const imported: string[] = []
-  const materializeDuz = async ({ duzProjectId }: { duzProjectId: string }) => {
-    imported.push(duzProjectId)
-    if (duzProjectId === 'berg') removePlaceholders(['duz:strand'])
-    return { success: true, warnings: [] }
+  const done: string[] = []
+  const deletedDuring: Record<string, string[]> = { berg: ['duz:strand'], wald: ['duz:wald'] }
+  const projectAPI = {
+    async materializeDuz({ duzProjectId: id }: { duzProjectId: string }) {
+      done.push(id)
+      removePlaceholders(deletedDuring[id] ?? [])
+      return { success: true, projectPath: `/p/${id}`, warnings: [] }
+    },
+    delete: async (path: string) => void done.push(`without ${path}`),
   }
-  vi.stubGlobal('desktopApi', { projectAPI: { materializeDuz } })
+  vi.stubGlobal('desktopApi', { projectAPI })
   await importAllDuzProjects()
-  expect(imported).toEqual(['berg', 'wald'])
+  expect(done).toEqual(['berg', 'wald', 'without /p/wald'])
+  expect(await importDuzProject('strand')).toMatchObject({ projectPath: '/p/strand' })
 })

@@ -1,4 +1,4 @@
-import { pick } from '@/common/basics'
+import { filterValues, pick } from '@/common/basics'
 import { isHeld, ledOutside } from '@/common/editing'
 import { clipParametersOf } from '@/common/effects'
 import type { QueuedExport } from '@/common/export'
@@ -91,13 +91,12 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
     return { ...track, hidden: true, muted: true, solo: false }
   })
   const own = new Set(tracks.map(({ id }) => id))
-  const nestedControls = Object.entries(state.trackControls).filter(([id]) => !own.has(id))
   const range = { startSec: clip.start, endSec: clip.start + clip.duration }
   const payload = buildExportTimelinePayload(
     {
       ...state,
       tracks,
-      trackControls: Object.fromEntries(nestedControls),
+      trackControls: filterValues(state.trackControls, (_, id) => !own.has(id)),
       masterVolume: 100,
       // Code in the clip may read the whole timeline, which these tracks are not.
       activeCompositionId: undefined,

@@ -68,8 +68,7 @@ export function followBackendProjects(): () => void {
     api.duzAPI.onStatusEvent(({ running }) => running && void refreshBackendProjects()),
     api.projectAPI.onMaterializeProgress(({ duzProjectId, phase, received, total }) => {
       const isOver = phase === 'done' || phase === 'error'
-      const work = isOver ? null : { phase, received, total }
-      note('imports', duzProjectId, work)
+      note('imports', duzProjectId, isOver ? null : { phase, received, total })
       if (phase !== 'done') return
       void loadProjects()
       // One that is here already changes nothing in the list.

@@ -4,22 +4,25 @@ import { inWords } from '@/common/reasons'
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
-import { deletedDuzProjectIds } from '../tombstones'
-import { backendProjects, note } from './store'
+import { deletedDuzProjectIds, unmarkDuzProjectDeleted } from '../tombstones'
+import { backendProjects } from './store'
 
 const ONLY_FILM = 'Das Projekt enthält nur das fertige Video.'
 
+/** What somebody deletes meanwhile isn't loaded, or goes again once it is here. */
 async function materialize(duzProjectId: string) {
-  note('imports', duzProjectId, { phase: 'resolving' })
-  try {
-    return orThrow(await desktop().projectAPI.materializeDuz({ duzProjectId }), 'Unbekannter Fehler')
-  } finally {
-    note('imports', duzProjectId, null)
-  }
+  const { projectAPI } = desktop()
+  const isWanted = () => !deletedDuzProjectIds().includes(duzProjectId)
+  const made = isWanted() && orThrow(await projectAPI.materializeDuz({ duzProjectId }), 'Unbekannter Fehler')
+  if (made && isWanted()) return made
+  if (made) await projectAPI.delete(made.projectPath, { toTrash: true })
+  throw new Error('Du hast es inzwischen gelöscht.')
 }
 
 /** Makes a project of the backend an ordinary one; null when that failed, which the user is told. */
 export async function importDuzProject(duzProjectId: string) {
+  // Also of one that was deleted before: now it is wanted.
+  unmarkDuzProjectDeleted(duzProjectId)
   try {
     const answer = await materialize(duzProjectId)
     if (!answer.alreadyExisted) globalToast.success('KI-Projekt importiert')
@@ -28,7 +31,8 @@ export async function importDuzProject(duzProjectId: string) {
       globalToast.warning(answer.mode === 'output' ? `${warning.replace(/\.?$/, '.')} ${ONLY_FILM}` : warning)
     return answer
   } catch (error) {
-    globalToast.error(`Import fehlgeschlagen: ${inWords(error)}`)
+    if (!deletedDuzProjectIds().includes(duzProjectId))
+      globalToast.error(`Import fehlgeschlagen: ${inWords(error)}`)
     return null
   }
 }
@@ -36,10 +40,8 @@ export async function importDuzProject(duzProjectId: string) {
 /** One after the other: they are large. */
 export async function importAllDuzProjects(): Promise<void> {
   const due = backendProjects.get().projects.filter(({ status }) => status === 'ready')
-  const { done, left } = await doEach(due, ({ id, name }) => {
-    if (deletedDuzProjectIds().includes(String(id))) throw new Error('Du hast es inzwischen gelöscht.')
-    globalToast.info(`„${name || 'KI-Projekt'}“ wird importiert…`, 2000)
-    return materialize(String(id))
+  const { done, left } = await doEach(due, ({ id }) => materialize(String(id)), {
+    report: (_, name) => globalToast.info(`„${name}“ wird importiert…`, 2000),
   })
   if (!left) globalToast.success(`${counted(done, 'KI-Projekt', 'KI-Projekte')} importiert`)
   else globalToast.warning(`${done} von ${due.length} KI-Projekten importiert. ${left}`)
