@@ -9,7 +9,7 @@ import { registerZqApiHandlers } from '@/host/engines/account'
 import { registerBlockoutHandlers } from '@/host/engines/blockout'
 import { registerGpuFitHandlers, stopGpuFit } from '@/host/engines/card'
 import { registerComfyHandlers } from '@/host/engines/comfy'
-import { registerDuzHandlers, startDuz, stopDuz } from '@/host/engines/editing'
+import { registerDuzHandlers, restartDuz } from '@/host/engines/editing'
 import { registerLipSyncHandlers } from '@/host/engines/lipsync'
 import { registerUpscaleHandlers } from '@/host/engines/upscale'
 import { registerVoiceStudioHandlers } from '@/host/engines/voiceStudio'
@@ -44,11 +44,6 @@ export interface HandlerFamily {
   /** Names the family when it fails to register. */
   label: string
   register(): void | Promise<void>
-}
-
-async function restartEditing() {
-  await stopDuz()
-  return (await startDuz()).running
 }
 
 /** Who answers the pages' requests, in the order of registration. A later answer to one request wins. */
@@ -96,7 +91,10 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'link download', register: registerLinkDownloadHandlers },
   { label: 'web search', register: registerWebSearchHandlers },
   { label: 'publishing', register: () => void registerSocialPublishHandlers() },
-  { label: 'remote', register: () => registerRemote({ restartEditing, quit: () => void quit() }) },
+  {
+    label: 'remote',
+    register: () => registerRemote({ restartEditing: restartDuz, quit: () => void quit() }),
+  },
   {
     label: 'work on another PC',
     register() {

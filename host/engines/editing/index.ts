@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { connectBackend } from '@/host/duz'
 import { createBackend, interpreterFor, programFolder, pythonEnvironment } from '@/host/engines/backends'
 import type { Launch } from '@/host/engines/child'
+import { isBusy } from '@/host/export'
 import { ensureFolder, messageOf } from '@/host/ground'
 import { createRingLog } from '@/host/ground/supervise'
 import { handle, notifyPages } from '@/host/handlers'
@@ -97,6 +98,13 @@ export async function stopDuz(): Promise<void> {
   door = null
   await closing?.close()
   if (!(await backend.stop())) notifyPages('duz:status', backend.status())
+}
+
+/** Answers whether it runs anew: a film that it is having made would be broken off. */
+export async function restartDuz(): Promise<boolean> {
+  if (isBusy()) return false
+  await stopDuz()
+  return (await startDuz()).running
 }
 
 export function registerDuzHandlers(host: { shell: Shell | null }) {
