@@ -16,9 +16,11 @@ export const withoutStraights = (places: readonly Place[], tolerance = TOLERANCE
 
 const MARK = 'tk-'
 
-/** Whether a clip's position follows a place that was found in a film. */
-export const isLed = ({ keyframes }: Pick<TimelineClip, 'keyframes'>): boolean =>
-  keyframes?.posX?.some(({ id }) => id?.startsWith(MARK)) ?? false
+/** Whether keyframes were found in a film, whose times they belong to. */
+export const isWay = (keys: readonly Keyframe<unknown>[] = []) => keys.some(({ id }) => id?.startsWith(MARK))
+
+/** Whether a clip's position follows a place in a film. */
+export const isLed = ({ keyframes }: Pick<TimelineClip, 'keyframes'>): boolean => isWay(keyframes?.posX)
 
 /** Keyframes that lead a clip along a way; `name` makes their ids. */
 export const followingKeyframes = (places: readonly Place[], name: string): Keyframe[] =>

@@ -2,6 +2,7 @@ import { clamp, generateId, hundredths, isNumber, isRecord, mapValues } from '@/
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { sharedKeyframeEngine } from '@/common/keyframes'
+import { isWay } from '@/common/motion'
 import {
   clipIs,
   clipPropertiesOf,
@@ -212,9 +213,10 @@ export const keepingWays = (old: TimelineClip, now: TimelineClip): EditorAction[
   Object.keys(clipIs(old, 'endless') ? (old.keyframes ?? {}) : {}).flatMap((property) => {
     const keys = courseOf(old, property)
     const half = old.duration / 2
-    const leaves = Math.abs((keys.at(-1)?.time ?? 0) - old.duration) < JUMP_S
+    const isFound = isWay(keys)
+    const leaves = !isFound && Math.abs((keys.at(-1)?.time ?? 0) - old.duration) < JUMP_S
     const keyframes = keys.map((key, index) => {
-      const isStart = index < 2 && keys[0]!.time < JUMP_S && key.time <= half
+      const isStart = !isFound && index < 2 && keys[0]!.time < JUMP_S && key.time <= half
       const isEnd = leaves && index > keys.length - 3 && key.time > half
       const by = isStart ? 0 : isEnd ? now.duration - old.duration : old.start - now.start
       return { ...key, time: key.time + by }

@@ -4,7 +4,7 @@ import { interview } from '@/common/editing/anyInterview/film'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { seenFit } from '@/common/layout'
-import { PIN_KEYS } from '@/common/motion'
+import { followingKeyframes, PIN_KEYS } from '@/common/motion'
 import { canvasOf, clipEnd, type EditorState, sourceRange } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { transitionOver } from '@/common/timeline'
@@ -541,6 +541,17 @@ test.each<[string, ToolInput, Record<number, number>]>([
     expect(Object.fromEntries(seen)).toEqual(expected)
     expect(keyframeValueAt(keyframes, 'scale', 6 - start, 1)).toBe(150)
     expect(keyframeValueAt(keyframes, 'scale', 5 - start, 1)).toBe(100)
+  },
+)
+
+test.each([{ newDuration: 8 }, { newStart: 1, newDuration: 7 }, { newStart: 3, newDuration: 2 }])(
+  'a name stays with whom it follows when it is trimmed to %j',
+  async (input) => {
+    const places = [0, 5].map((time) => ({ time, value: 100 * time }))
+    const name = clip('n', 2, 5, { type: 'text', keyframes: { posX: followingKeyframes(places, 'x') } })
+    const { after } = await callTool('trim_clip', { clipId: 'n', ...input }, project([track('t2', [name])]))
+    const { start, keyframes } = clipOf(after, 'n')
+    expect(keyframeValueAt(keyframes, 'posX', 4 - start, 0)).toBeCloseTo(200)
   },
 )
 
