@@ -4,6 +4,7 @@ type Original = () => Promise<object>
 export const readOnce = async (original: Original) => ({
   ...(await original()),
   useStoreSelector: (store: { get(): unknown }, choose: (state: unknown) => unknown) => choose(store.get()),
+  useKept: (_: string, first: unknown) => [first, () => {}],
 })
 
 export const standingAt = async (time: number, original: Original) => ({

@@ -2,6 +2,7 @@ import { type DragEvent, type ReactNode, useState } from 'react'
 import type { ClipTrim } from '@/common/graphics'
 import { OfOneNote, SectionHeader } from '@/ui/editor/kit'
 import { alone, choicesOf, cx, SmallButton, SmallIconButton, Toggle, whileHeld } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { useLast } from '../panel/ClipContext'
 import { Caption, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { movedTo, type Operator, operatorOrderOf } from './shapeEdits'
@@ -199,7 +200,7 @@ export function OperatorsSection() {
   const { props, write } = useShape()
   const { list: trims, change: changeTrims } = useTrims()
   const order = operatorOrderOf(props.operatorOrder)
-  const [open, setOpen] = useState<Partial<Record<Operator, boolean>>>({ trimPaths: true })
+  const [open, setOpen] = useKept<Partial<Record<Operator, boolean>>>('shape operators', { trimPaths: true })
   const [dragged, setDragged] = useState<Operator | null>(null)
   const [over, setOver] = useState<Operator | null>(null)
   const place = (name: Operator, target: Operator) => write('operatorOrder', movedTo(order, name, target))
