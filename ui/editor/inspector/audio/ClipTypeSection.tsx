@@ -7,7 +7,7 @@ import {
   mediumOf,
 } from '@/common/project'
 import { CheckRow, FixedSection, LastingWork } from '@/ui/editor/kit'
-import { useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
+import { stopLastingWork, useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
@@ -91,9 +91,10 @@ export function ClipTypeSection() {
           <CheckRow
             label="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
-            onChange={(enabled) =>
+            onChange={(enabled) => {
+              stopLastingWork(work)
               applyEach(measured.flatMap(({ id }) => levelAction(getState(), id, { enabled })))
-            }
+            }}
           />
         </>
       )}

@@ -31,12 +31,13 @@ export async function findFocus(clip: TimelineClip, focusPoint: Sought, film = c
       desktop().motion.focus({ ...stretch, on: focusPoint }, options),
     )
     if (!focusPath) return
-    keepFound(project, clip, 'quality', 'Auto-Reframe', ({ props }, placed) =>
-      withReframe(props?.quality as QualitySettings, {
-        focusPoint,
-        focusPath: focusPath.map((point) => ({ ...point, time: placed(point.time) })),
-      }),
-    )
+    keepFound(project, clip, 'quality', 'Auto-Reframe', ({ props }, placed) => {
+      const quality = props?.quality as QualitySettings | undefined
+      // Somebody has taken it back meanwhile.
+      if (!quality?.autoReframe?.enabled) return quality
+      const path = focusPath.map((point) => ({ ...point, time: placed(point.time) }))
+      return withReframe(quality, { focusPoint, focusPath: path })
+    })
   } catch (error) {
     console.warn('[AutoReframe] Nothing to look at found:', error)
     globalToast.error(`Auto-Reframe von ${quotedClip(clip)}: ${(error as Error).message}`)
