@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { type EditorState, findClip, isMainTrack, sourceRange, type TimelineClip } from '@/common/project'
+import {
+  type EditorState,
+  findClip,
+  inTimeOrder,
+  isMainTrack,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
@@ -59,12 +66,15 @@ test.each([
   expect(main.slice(1).map(([start]) => start)).toEqual(main.slice(0, -1).map(([, end]) => end))
 })
 
-test.each<[string, EditorAction[], string[]]>([
-  ['duplicated', [{ type: 'DUPLICATE_CLIP' }], ['audio 8–11.5', 'video 8–12']],
+const AT_END: EditorAction = { type: 'PASTE_CLIPS', payload: { pasteTime: 12 } }
+
+test.each<[string, EditorAction[], string]>([
+  ['duplicated', [{ type: 'DUPLICATE_CLIP' }], '0–5, 5–8, 8–11.5, 11.5–16'],
+  ['copied to the end', [{ type: 'COPY_CLIPS' }, AT_END], '0–5, 5–7.5, 7.5–12, 12–16'],
   [
-    'pasted at the end',
-    [{ type: 'COPY_CLIPS' }, { type: 'PASTE_CLIPS', payload: { pasteTime: 12 } }],
-    ['audio 12–16', 'video 12–16'],
+    'cut out and pasted at the end',
+    [{ type: 'COPY_CLIPS' }, { type: 'DELETE_SELECTED_CLIPS', payload: { forceRipple: false } }, AT_END],
+    '0–4, 4–8, 8–12',
   ],
 ])('a voice that began behind its cut begins with its picture when %s', (_, edits, expected) => {
   const piece = (id: string, start: number, end: number, more: Partial<TimelineClip>) =>
@@ -80,7 +90,10 @@ test.each<[string, EditorAction[], string[]]>([
   })
   const history = createEditorHistory(before)
   for (const edit of edits) history.dispatch(edit)
-  expect(copiesOf(before, history.getState())).toEqual(expected)
+  const heard = inTimeOrder(history.getState().tracks.find(({ id }) => id === 'voices')!.clips)
+  expect(heard.map(({ start, duration }) => `${round(start)}–${round(start + duration)}`).join(', ')).toBe(
+    expected,
+  )
 })
 
 test('a copied piece is a clip of its own once the cut that made it was taken back', () => {

@@ -24,12 +24,13 @@ import { hidingNone } from '../along/lay'
 import { muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { startingAt } from '../ops/edges'
-import { allClips, coverClips, findTrack, updateTrack } from '../ops/find'
+import { allClips, coverClips, findClip, findTrack, mapTracks, updateTrack, withClips } from '../ops/find'
 import { followMoves, movesBetween, soundsOf } from '../ops/links'
 import { mapFreeClips } from '../ops/locks'
 import { partedFromOthers } from '../ops/looseTransitions'
 import { lengthOf } from '../ops/many'
 import { wouldShowItself } from '../ops/nesting'
+import { partedVoices } from '../ops/partedVoices'
 import { overlaps, rippleTrack } from '../ops/ripple'
 import { areMixedAlike, mixedLike } from '../ops/sound'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
@@ -304,7 +305,12 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
     linkedPairs,
     isAmong: isBack || room !== null,
   })
-  const pasted = chaptersAlong(before, copied)
+  // Who was cut out had neighbours there, to whom a voice gave way.
+  const cut = clips.filter(({ id }) => !findClip(before.tracks, id))
+  const uncut = mapTracks(before, (track) =>
+    withClips(track, [...track.clips, ...cut.filter(({ id }) => trackIds[id] === track.id)]),
+  )
+  const pasted = chaptersAlong(before, partedVoices(uncut, copied))
   const marked = before.clipboardOrigin?.markers ?? []
   const times = new Map(marked.map(({ id, time }) => [id, time + shiftOf({ id, start: time })]))
   const placed = (marker: Marker) => ({ ...marker, time: times.get(marker.id) ?? marker.time })
