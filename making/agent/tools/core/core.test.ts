@@ -436,6 +436,10 @@ test('a transition that lasts longer stays as it was set, and another one brings
   expect(soundsIn(whipped)).toEqual(['whoosh'])
   const { after: plain } = await callTool('set_transition', { ...set, kind: 'crossfade' }, whipped)
   expect(soundsIn(plain)).toEqual([])
+  const tracks = whipped.tracks.map((one) => ({ ...one, locked: one.id !== 't1' }))
+  const held = await callTool('set_transition', { ...set, kind: 'crossfade' }, { ...whipped, tracks })
+  expect([soundsIn(held.after), held.result.note]).toEqual([['whoosh'], expect.stringMatching('gesperrt')])
+  expect(clipOf(held.after, 'b').transitionIn).toMatchObject({ type: 'crossfade', sfx: { id: 'whoosh' } })
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { messageOf } from '@/common/basics'
 import { allClips, type EditorAction, editorReducer, headroom, soundBeside } from '@/common/editing'
 import { transitionIn } from '@/common/plan'
 import {
@@ -128,10 +129,13 @@ export const setTransition: AgentTool = {
     // Both clips of a cut have a record, each for its own side.
     const transition = isGone ? null : { ...like, duration: other ? duration / 2 : duration }
     const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
-    const action: EditorAction = { type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }
     const order = { clipId: clipBId!, sfx: transition?.sfx, state: project.state, projectPath: project.path }
     const isHeardAnew = transition && other && transition.sfx?.id !== present?.sfx?.id
-    project.apply([action, ...(isHeardAnew ? await setTransitionSfxActions(order) : [])])
+    const sounds = isHeardAnew ? await setTransitionSfxActions(order).catch(messageOf) : []
+    const keepsSound = typeof sounds === 'string'
+    if (transition && keepsSound) transition.sfx = present?.sfx
+    const action: EditorAction = { type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }
+    project.apply([action, ...(keepsSound ? [] : sounds)])
     const after = editorReducer(project.state(), action)
     const made = !isGone && transitionAt(after, clipNamed(after, clipId).clip, direction)
     const isCut = made && made.duration < duration - CUT_TOLERANCE_S
@@ -140,6 +144,7 @@ export const setTransition: AgentTool = {
       ...told,
       ...(!other && !isGone && { note }),
       ...(fade && { note: 'their sounds still have a crossfade — the same call again takes that away' }),
+      ...(keepsSound && { note: `its sound stays as it was: ${sounds}` }),
       ...(isCut && {
         duration: made.duration,
         ...withWarnings([`it lasts ${made.duration}s: the clips are too short for ${duration}s`]),
