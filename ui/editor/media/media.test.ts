@@ -599,6 +599,26 @@ test('a sound that is dragged out of a web page is written into the project, sin
   expect(written[0]).toMatch(/^\/p\/assets\/media\/audio\/.*\.mp3$/)
 })
 
+test('all files of one import are copied, whatever is chosen for the next one meanwhile', async () => {
+  const opened = openEditor('/p', project([]))
+  const modes: string[] = []
+  const editor = bringingIn(opened, {
+    ofFile: async () => ({ uuids: [] }),
+    async import(_: string, path: string, mode: string) {
+      modes.push(mode)
+      editor.dispatch({ type: 'SET_INGEST_SETTINGS', payload: { copyToProject: false } })
+      const metadata = { type: 'audio', audio_codec: 'mp3', filename: path, local_path: path }
+      return { success: true, uuid: path, metadata }
+    },
+  })
+  const song = (nr: number) => ({ name: `${nr}.mp3`, type: '', size: 5, path: `/stick/${nr}.mp3` })
+  await importSources(
+    Array.from({ length: 8 }, (_, nr) => song(nr)),
+    editor,
+  )
+  expect(modes).toEqual(Array(8).fill('copy'))
+})
+
 test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {
   const opened = openEditor('/p', project([track('v', [clip('a', 0, 4)])]))
   const { history } = opened

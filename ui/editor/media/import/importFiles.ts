@@ -150,9 +150,10 @@ async function register(
   api: DesktopApi | undefined,
   editor: EditorContextValue,
   source: ImportSource,
-  type: MediaKind,
+  staysOutside: boolean,
   staying: string[],
 ): Promise<MediaItem> {
+  const type = importKindOf(source) as MediaKind
   const folder = editor.view.get().currentProjectPath
   if (!api || !folder) return looseItem(source, type)
   // What comes out of a web page lies nowhere yet.
@@ -160,7 +161,6 @@ async function register(
   const known = await findKnown(api, editor, folder, path)
   if (known) return known
   const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
-  const staysOutside = editor.getState().ingestSettings?.copyToProject === false
   const mode = staysOutside || !source.path ? 'link' : source.isPassing ? 'move' : 'copy'
   const answer = await api.assetAPI.import(folder, path, mode, facts)
   if (answer.success) {
@@ -291,6 +291,8 @@ async function importAll(
   const api = globalThis.desktopApi
   const project = currentProject.get()
   const folder = editor.view.get().currentProjectPath
+  // For all of them: what is chosen meanwhile is meant for the next ones.
+  const staysOutside = editor.getState().ingestSettings?.copyToProject === false
   const media = await importByFeatures(sources, editor)
   // Apart, so that many of one kind hide no other.
   const [unfit, refused, staying]: [string[], string[], string[]] = [[], [], []]
@@ -314,8 +316,7 @@ async function importAll(
   }
   const start = async (source: ImportSource) => {
     await broughtIn(source)
-    const type = importKindOf(source) as MediaKind
-    return register(api, editor, source, type, staying).catch(refuse(source.name))
+    return register(api, editor, source, staysOutside, staying).catch(refuse(source.name))
   }
   for (let index = 0; index < accepted.length; index++) {
     importProgress.set({ done: index, total: accepted.length, folder })
