@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
 import type { ExportSurfaceMeta } from '@/common/export'
-import type { ExportTimelinePayload } from '@/common/project'
 import { runFfprobe } from '@/host/media'
+import type { CaptureJob } from '../captureJob'
 import type { PlainStretch } from '../plain'
 import { mostAlike, rememberFilm } from './films'
 import { pictureFingerprints } from './fingerprints'
@@ -12,12 +12,6 @@ const LEAST_FRAMES = 48
 
 /** Another build of the application may draw in another way. */
 const buildStamp = () => statSync(import.meta.filename).mtimeMs
-
-interface EncodedFilm {
-  timeline: ExportTimelinePayload
-  codec?: string
-  encoderArgs?: string[]
-}
 
 /**
  * Frames at which a film can be cut without encoding it again, in its order, and how many frames its picture begins later
@@ -76,7 +70,7 @@ export const withoutFinished = (stretches: readonly PlainStretch[], finished: re
 
 /** What a new film may take over from a finished one, and how to remember the new one. */
 export async function findFinishedParts(
-  { timeline, codec, encoderArgs }: EncodedFilm,
+  { timeline, codec, encoderArgs }: Pick<CaptureJob, 'timeline' | 'codec' | 'encoderArgs'>,
   film: ExportSurfaceMeta,
 ) {
   const prints = await pictureFingerprints(timeline, film)

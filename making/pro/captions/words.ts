@@ -57,14 +57,12 @@ export function styledCueHeight(index: number, wished: StyledWords | undefined):
   return Math.round((low + (high - low) * ((index * GOLDEN) % 1)) * 1000) / 1000
 }
 
-interface KeyWordLook {
-  color?: string
-  bg?: string
-  outlineColor?: string
-}
-
 /** Sets the longest words that mean something apart. */
-export const keyWordStyles = (text: string, count: number, look: KeyWordLook): WordStyle[] =>
+export const keyWordStyles = (
+  text: string,
+  count: number,
+  look: Pick<WordStyle, 'color' | 'bg' | 'outlineColor'>,
+): WordStyle[] =>
   wordsOf(text)
     .map((word, index) => ({ index, word: word.toLowerCase().replace(/[^\p{L}\d'’]/gu, '') }))
     .filter(({ word }) => word.length > 2 && !CAPTION_STOP_WORDS.has(word.replaceAll('’', "'")))

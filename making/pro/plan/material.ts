@@ -15,6 +15,7 @@ import {
   type SourceVideo,
 } from '@/making/world/projects'
 import { PlanFault } from './agree'
+import type { AssetSearch } from './assets'
 import { listed } from './project'
 import type { Narration, RunPlanInput } from './types'
 
@@ -97,11 +98,8 @@ export interface Material {
   isUpright: boolean
 }
 
-interface Surroundings {
-  projectPath: string
+interface Surroundings extends Omit<AssetSearch, 'existing'> {
   state: EditorState
-  onStatus?: (text: string) => void
-  signal?: AbortSignal
 }
 
 async function importSource({ file, name, url }: Source, planned: number | undefined, to: Surroundings) {

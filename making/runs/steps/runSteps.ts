@@ -1,6 +1,6 @@
 import { defer, inTime, succeeds, withStop } from '@/common/async'
 import { cancelError } from '@/making/model'
-import { type Place, takeTurns } from './turns'
+import { type Line, takeTurns } from './turns'
 import type { Change, Cost, Progress, Step, StepControl } from './types'
 
 /** Writes the newest state, one write after the other; whoever asks waits until what he has is written. */
@@ -22,22 +22,18 @@ const ENDS_WITHIN_MS = 2000
 /** Prices are rounded to cents. */
 const CENT = 0.01
 
-export interface RunOptions<State extends object, World> {
+export interface RunOptions<State extends object, World> extends Line {
   steps: readonly Step<State, Partial<State>, World>[]
   state: State
   /** Of a run that is taken up again. */
   progress?: Progress
   world: World
-  signal: AbortSignal
   /** Writes the record whole. */
   save(state: State, progress: Progress): Promise<unknown>
   /** Asks for the costs of everything that is left, once; again only when they have grown. */
   approve(costs: readonly Cost[], state: State): Promise<boolean>
   /** Whether the user is asked also where nothing costs anything. */
   mustAsk?(state: State): boolean
-  enterLane?: () => Place
-  /** The run has to wait for others, or it is its turn now (0). */
-  onQueue?: (ahead: number) => void
   onStep?: (step: { id: string; label: string }, state: State) => void
 }
 

@@ -7,8 +7,9 @@ export interface Place {
   abandon(): void
 }
 
-interface Line {
+export interface Line {
   enterLane?: () => Place
+  /** The run has to wait for others, or it is its turn now (0). */
   onQueue?: (ahead: number) => void
   signal: AbortSignal
 }

@@ -1,7 +1,7 @@
 import { joinedSpans } from '@/common/basics'
 
 /** A picture whose memory is given back at once when it is closed. */
-interface Frame {
+export interface Frame {
   readonly width: number
   readonly height: number
   close(): void

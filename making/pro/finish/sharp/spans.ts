@@ -1,8 +1,8 @@
 import { clamp, groupedBy, thousandths } from '@/common/basics'
 import { isHeld } from '@/common/editing'
-import { type EditorState, footageOf, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
+import { type EditorState, footageOf, isRemapped, type MediaItem } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
-import { groupUses, MARGIN_S, pictureStart } from '@/making/excerpts'
+import { groupUses, MARGIN_S, pictureStart, type Use } from '@/making/excerpts'
 import type { SharpPiece, SharpSpan } from './types'
 
 const TOLERANCE_S = 0.05
@@ -19,13 +19,10 @@ const isOutsideClip = (medium: MediaItem): boolean =>
 
 type Film = Pick<EditorState, 'tracks' | 'media'>
 
-interface FootageUse {
-  clip: TimelineClip
+/** In seconds of the footage. */
+interface FootageUse extends Use {
   /** The footage itself, also where the clip plays a piece of it. */
   origin: MediaItem
-  /** Seconds of the footage. */
-  a: number
-  b: number
   /** Where the piece begins in it. */
   offset: number
 }

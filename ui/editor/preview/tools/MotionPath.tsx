@@ -2,16 +2,12 @@ import { useMemo } from 'react'
 import { clipAtTime, middleAt } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { listOf } from './CanvasDrawing'
-import type { SceneAt } from './tracking/sourcePlace'
+import type { HandToolProps } from './handwork/HandTool'
 
 const SAMPLES = 100
 
-interface MotionPathProps {
+interface MotionPathProps extends Pick<HandToolProps, 'clips' | 'time' | 'sceneAt'> {
   clip: ActiveClip
-  /** Those in the picture now. */
-  clips: readonly ActiveClip[]
-  time: number
-  sceneAt: SceneAt
   unit: number
 }
 

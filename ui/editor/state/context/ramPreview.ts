@@ -1,8 +1,4 @@
-interface CachedFrame {
-  width: number
-  height: number
-  close(): void
-}
+import type { Frame } from '@/ui/render/frame-cache'
 
 export interface FrameRange {
   start: number
@@ -12,7 +8,7 @@ export interface FrameRange {
 /** What the clock needs of the cache that keeps decoded frames. */
 export interface FrameCache {
   has(key: number): boolean
-  put(key: number, frame: CachedFrame): void
+  put(key: number, frame: Frame): void
   clear(): void
   getCachedRange(): FrameRange | null
   getCachedRanges(): FrameRange[]
@@ -21,4 +17,4 @@ export interface FrameCache {
 export type RenderFrame = (
   frameIndex: number,
   time: number,
-) => Promise<CachedFrame | null | undefined> | CachedFrame | null | undefined
+) => Promise<Frame | null | undefined> | Frame | null | undefined
