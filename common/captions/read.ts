@@ -41,7 +41,8 @@ const letterOf = (whole: string, name: string) => {
 /** Without the marks of its look. What only resembles one, such as "<Enter>", was written. */
 const plain = (text: string) =>
   text
-    .replace(/<\/?(?:[bcipsuv]|br|em|font|lang|rt|ruby|span|strong)\b[^<>]*>|<[\d:.,]+>|\{\\[^{}]*\}/gi, '')
+    .replace(/<\/?(?:[bcipsuv]|br|div|em|font|lang|rt|ruby|span|strong|su[bp])\b[^<>]*>/gi, '')
+    .replace(/<[\d:.,]+>|\{\\[^{}]*\}/g, '')
     // How some other caption files begin a new line.
     .replaceAll('\\N', '\n')
     .replace(/&(#?\w{1,32});/g, letterOf)
@@ -119,7 +120,8 @@ export function readCaptions(file: string): ReadCaption[] {
   const hasNumber = (at = 0) => isNumberLine(lines[at - 1])
   const areCounted = !/^\uFEFF?WEBVTT/.test(file) && hasNumber(times[0])
   // Among numbered ones, "10:30 --> 11:00" below something else was written.
-  const places = areCounted ? times.filter((at) => hasNumber(at) || !lines[at - 1]!.trim()) : times
+  const isTime = (at: number) => hasNumber(at) || !lines[at - 1]!.trim() || /[.,]\d+ *-->/.test(lines[at]!)
+  const places = areCounted ? times.filter(isTime) : times
   const isNumbered = areCounted && times.every(hasNumber)
   const textBelow = isNumbered ? numberedBelow : writtenBelow
   const captions = places

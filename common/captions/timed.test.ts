@@ -87,6 +87,14 @@ test.each<[string, string, [start: number, end: number, text: string][]]>([
     ],
   ],
   [
+    'a number and an empty line missing, and marks of web pages',
+    '1\n00:00:01,000 --> 00:00:02,000\nH<sub>2</sub>O\n00:00:02,000 --> 00:00:03,000\n<div>Wasser</div>\n',
+    [
+      [1, 2, 'H2O'],
+      [2, 3, 'Wasser'],
+    ],
+  ],
+  [
     'new lines as other files write them',
     '1\n00:00:01,000 --> 00:00:02,000\nEins\\Nund zwei\n',
     [[1, 2, 'Eins\nund zwei']],
