@@ -1,6 +1,6 @@
 import type { BezierMask } from '@/common/project'
 import { CheckRow, ResettableSlider, rowsOf } from '@/ui/editor/kit'
-import { maskEditing, withFeather } from '@/ui/editor/preview'
+import { inAllOutlines, maskEditing } from '@/ui/editor/preview'
 import { useDispatch, useStoreSelector } from '@/ui/editor/state'
 import { autoSmoothMaskVertices, maskPointsAt } from '@/ui/render/geometry'
 import { choicesOf, SmallButton } from '@/ui/shell/kit'
@@ -27,7 +27,8 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
   const outline = maskPointsAt(mask, useClipTime())
   const vertex = outline[selected]
   const isTaken = clip.effectInstances?.some(({ maskIds }) => maskIds?.includes(mask.id))
-  const setFeather = (feather?: number) => update(withFeather(mask, outline.length, selected, feather))
+  const setFeather = (feather?: number) =>
+    update(inAllOutlines(mask, outline.length, (all) => all.with(selected, { ...all[selected]!, feather })))
   return (
     <div className="flex flex-col gap-1 px-2 pb-2">
       {rows.choice('mode', 'Modus', MASK_MODES, 'add', { className: 'h-7! w-36' })}

@@ -4,7 +4,7 @@ import { createEditorHistory } from '@/common/editing/history/history'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EffectInstance } from '@/common/project'
 import type { ToolHand } from '@/ui/editor/commands'
-import { withFeather } from '@/ui/editor/preview'
+import { inAllOutlines } from '@/ui/editor/preview'
 import { defaultEllipseMaskVertices, maskPointsAt } from '@/ui/render/geometry'
 import { cuttingMasks, DEFAULT_CLIP_MASK, drawMasks } from '@/ui/render/masks'
 import { drawnPictureOf } from '../picture/useSourceSize'
@@ -45,11 +45,16 @@ test('a mask that is chosen for a shape is as large as that', () => {
 test.each([
   ['that stands still', undefined],
   ['that follows something', [0, 0.04, 2]],
-])('a point of a mask %s becomes softer all along', (_, times) => {
+])('a mask %s changes all along when a point gets softer or is removed', (_, times) => {
   const drawn = mask('cut')
   const keyframes = times && { vertices: times.map((time) => ({ time, vertices: drawn.vertices })) }
-  const soft = { ...drawn, ...withFeather({ ...drawn, keyframes }, 4, 1, 30) }
-  expect([0, 1, 3].map((time) => maskPointsAt(soft, time)[1]!.feather)).toEqual([30, 30, 30])
+  const seen = (change: Parameters<typeof inAllOutlines>[2]) =>
+    [0, 1, 3].map((time) =>
+      maskPointsAt({ ...drawn, ...inAllOutlines({ ...drawn, keyframes }, 4, change) }, time),
+    )
+  const soft = seen((all) => all.with(1, { ...all[1]!, feather: 30 }))
+  expect(soft.map((outline) => outline[1]!.feather)).toEqual([30, 30, 30])
+  expect(seen((all) => all.toSpliced(1, 1)).map(({ length }) => length)).toEqual([3, 3, 3])
 })
 
 const target = { clipId: 'A', instanceId: 'limited' }

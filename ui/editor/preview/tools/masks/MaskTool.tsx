@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef } from 'react'
-import type { Gesture } from '@/common/editing'
+import { actionWith, type Gesture } from '@/common/editing'
 import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
@@ -8,7 +8,7 @@ import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
 import { isRemoving, useToolKeys } from '../useToolKeys'
-import { editMask, maskEditing, outlineEdit, selectMaskVertex } from './editing'
+import { editMask, inAllOutlines, maskEditing, selectMaskVertex } from './editing'
 import { frameSpace } from './frameSpace'
 import { MaskOutline, type MaskPart } from './MaskOutline'
 import { movedBy } from './movedBy'
@@ -42,12 +42,20 @@ function MaskSurface({ clip, mask, ...view }: CanvasView & { clip: ActiveClip; m
   const box = useDrawnBox(clip)
   const time = clip.timelineClipTime
   const vertices = maskPointsAt(mask, time)
-  const store = (next: MaskVertex[]) => dispatch(outlineEdit(clip, mask, next, time))
+  const target = { clipId: clip.id, maskId: mask.id }
+  const update = (updates: Partial<BezierMask>) =>
+    dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { ...target, updates } })
+  /** Where the path is keyed, as it is at the playhead. */
+  const store = (vertices: MaskVertex[]) =>
+    mask.keyframes?.vertices?.length
+      ? dispatch(actionWith('SET_BEZIER_MASK_KEYFRAME', { ...target, time, vertices }))
+      : update({ vertices })
 
   useToolKeys((event) => {
     if (event.key === 'Escape') editMask('', null)
     else if (!isRemoving(event)) return false
-    else if (vertices[selected] && vertices.length > 3 && !mask.locked) store(vertices.toSpliced(selected, 1))
+    else if (vertices[selected] && vertices.length > 3 && !mask.locked)
+      update(inAllOutlines(mask, vertices.length, (all) => all.toSpliced(selected, 1)))
     selectMaskVertex(-1)
     return true
   })

@@ -1,4 +1,3 @@
-import { actionWith, type EditorAction } from '@/common/editing'
 import { nextNumbered } from '@/common/names'
 import type { BezierMask, MaskVertex, TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
@@ -27,24 +26,11 @@ export const selectMaskVertex = (vertexIndex: number) =>
 export const setPoints = () =>
   maskEditing.set((editing) => (editing.isFreehand ? { ...editing, isFreehand: false } : editing))
 
-/** Stores an outline: where the path is keyed, as it is at the playhead. */
-export const outlineEdit = (
-  clip: Pick<TimelineClip, 'id'>,
-  mask: BezierMask,
-  vertices: MaskVertex[],
-  clipTime: number,
-): EditorAction =>
-  mask.keyframes?.vertices?.length
-    ? actionWith('SET_BEZIER_MASK_KEYFRAME', { clipId: clip.id, maskId: mask.id, time: clipTime, vertices })
-    : { type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates: { vertices } } }
-
-/** A point's softness in all outlines of as many points: a mask that follows something has one for each picture. */
-export function withFeather(mask: BezierMask, count: number, index: number, feather?: number) {
-  const soften = <Outline extends Pick<BezierMask, 'vertices'>>(one: Outline): Outline => {
-    const vertices = one.vertices.map((vertex, at) => (at === index ? { ...vertex, feather } : vertex))
-    return vertices.length === count ? { ...one, vertices } : one
-  }
-  return { vertices: soften(mask).vertices, keyframes: { vertices: mask.keyframes?.vertices?.map(soften) } }
+/** Changes all outlines of as many points: a mask that follows something has one for each picture. */
+export function inAllOutlines(mask: BezierMask, count: number, change: (all: MaskVertex[]) => MaskVertex[]) {
+  const changed = <Outline extends Pick<BezierMask, 'vertices'>>(one: Outline): Outline =>
+    one.vertices.length === count ? { ...one, vertices: change(one.vertices) } : one
+  return { vertices: changed(mask).vertices, keyframes: { vertices: mask.keyframes?.vertices?.map(changed) } }
 }
 
 export const newMask = (clip: Pick<TimelineClip, 'bezierMasks'>, vertices: MaskVertex[]): BezierMask => ({
