@@ -69,12 +69,10 @@ export async function registerServerHandlers() {
     } catch (error) {
       return failed(reasonOf(error))
     }
-    try {
-      await store.save({ ...ownServers() })
-      return { success: true }
-    } catch (error) {
-      return failed(`Das gilt nur bis zum Beenden: ${reasonOf(error)}`)
-    }
+    return store.save({ ...ownServers() }).then(
+      () => ({ success: true }),
+      (error) => failed(`Das gilt nur bis zum Beenden: ${reasonOf(error)}`),
+    )
   })
   setOwnServers(await store.load())
 }

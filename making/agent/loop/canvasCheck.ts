@@ -85,12 +85,10 @@ async function fromClips(run: Run, state: EditorState): Promise<string> {
 
 /** Lays what was drawn beside the request, for the model to compare. */
 export async function canvasCheck(run: Run): Promise<string> {
-  let canvas: string
-  try {
+  const read = async () => {
     const state = editedProject(run).state()
-    canvas = state.graphicDocument ? fromCalls(run) : await fromClips(run, state)
-  } catch {
-    canvas = '(could not read the canvas)'
+    return state.graphicDocument ? fromCalls(run) : fromClips(run, state)
   }
+  const canvas = await read().catch(() => '(could not read the canvas)')
   return `${NUDGE_CANVAS_CHECK}\n\nOn the canvas now:\n${canvas}\n\nThe request:\n${run.instruction}`
 }

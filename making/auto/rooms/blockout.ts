@@ -101,12 +101,10 @@ export const blockoutClient: BlockoutClient = {
     const failed = (reason: string) => ({ ok: false, ready: false, reason })
     const api = blockout()
     if (!api) return failed(ONLY_IN_APP)
-    try {
-      const { ok, ready, reason } = (await api.probe()) as Record<string, unknown>
-      return { ok: ok === true, ready: ready === true, reason: reason ? String(reason) : null }
-    } catch (error) {
-      return failed(messageOf(error))
-    }
+    const answer = await api.probe().catch(messageOf)
+    if (typeof answer === 'string') return failed(answer)
+    const { ok, ready, reason } = answer as Record<string, unknown>
+    return { ok: ok === true, ready: ready === true, reason: reason ? String(reason) : null }
   },
   async install(steps = {}) {
     const raise = (message: string, faultCode: BlockoutFault) => {

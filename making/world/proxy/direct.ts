@@ -33,14 +33,15 @@ function prepare(request: ApiProxyRequest): Pick<RequestInit, 'headers' | 'body'
   return { headers: { ...type, ...headers, ...key }, body: bodyText(body) }
 }
 
+const ask = (request: ApiProxyRequest, usual: string, signal?: AbortSignal) => {
+  const address = browserKeyedAddress(request.service, request.url)
+  return fetch(address, { method: request.method ?? usual, ...prepare(request), signal })
+}
+
 const jsonOrText = (text: string): unknown => attempt(() => JSON.parse(text), text)
 
 export async function directRequest(request: ApiProxyRequest, signal?: AbortSignal): Promise<ApiAnswer> {
-  const response = await fetch(browserKeyedAddress(request.service, request.url), {
-    method: request.method ?? 'GET',
-    ...prepare(request),
-    signal,
-  })
+  const response = await ask(request, 'GET', signal)
   const body =
     request.responseType === 'arraybuffer'
       ? new Uint8Array(await response.arrayBuffer())
@@ -52,11 +53,7 @@ export async function directRequest(request: ApiProxyRequest, signal?: AbortSign
 
 export async function directStreamRequest(request: StreamRequest): Promise<StreamAnswer> {
   const stop = new AbortController()
-  const response = await fetch(browserKeyedAddress(request.service, request.url), {
-    method: request.method ?? 'POST',
-    ...prepare(request),
-    signal: stop.signal,
-  })
+  const response = await ask(request, 'POST', stop.signal)
   const answer = {
     status: response.status,
     headers: Object.fromEntries(response.headers),
