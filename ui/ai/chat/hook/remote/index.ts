@@ -23,7 +23,7 @@ import { openGateIn } from '../situation'
 import type { AIChatInputs } from '../types'
 import { userMessage } from '../userMessage'
 import { arrive, chatKeyOf } from './arrive'
-import { keepJob, keptJobs, pcJobOf, setPcJob, tellLeft } from './jobs'
+import { keepJob, keptJobs, pcJobOf, pcNow, setPcJob, tellLeft } from './jobs'
 import { messagesFromPc } from './messages'
 
 interface Followed {
@@ -31,6 +31,8 @@ interface Followed {
   /** The message of the request, whose place the PC's own takes. */
   requestId: string
   job: RemoteJob | string
+  /** Given to a PC with another address: this one may not know it. */
+  isElsewhere?: boolean
   onTaken?(): void
   onFailed?(): void
 }
@@ -60,13 +62,13 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
   }
 
   /** Follows a request on the PC to its end and takes over what came of it. */
-  async function follow({ chatId, requestId, job, onTaken, onFailed }: Followed): Promise<void> {
+  async function follow({ chatId, requestId, job, isElsewhere, onTaken, onFailed }: Followed) {
     const { projectPath: intoProject } = projectOf({ ...state.get(), chatId }, inputs(chatId))
     const stop = new AbortController()
     const pc = messagesFromPc(chat, chatId, requestId)
     pc.say('Wird an den PC gesendet …')
     setPcJob(chatId, { id: null, stop })
-    let isLeft = false
+    let isLeft: boolean | undefined
     try {
       const outcome = await runRemoteJob({
         job,
@@ -74,7 +76,7 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
         signal: stop.signal,
         onStart(id) {
           setPcJob(chatId, { id, stop })
-          keepJob(chatId, { id, requestId })
+          if (typeof job !== 'string') keepJob(chatId, { id, requestId, pc: pcNow() })
           onTaken?.()
         },
         onStatus: pc.say,
@@ -89,7 +91,8 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
       if (outcome.missing?.length) pc.note(target ?? chatId, gone(outcome.missing))
     } catch (error) {
       pc.silence()
-      isLeft = error instanceof LeftOnPc
+      isLeft = isElsewhere || error instanceof LeftOnPc
+      if (isElsewhere) return tellLeft()
       const reason = isLeft
         ? `Das Ergebnis vom PC kam nicht an: ${inWords(error)} Beim nächsten Start wird es noch einmal geholt.`
         : `Der Lauf auf dem PC ist fehlgeschlagen: ${inWords(error)}`
@@ -130,8 +133,8 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
   /** The PC went on while this page was loaded anew, or the application closed. */
   function takeUp() {
     if (!sendsJobsToPc()) return tellLeft()
-    for (const [chatId, { id, requestId }] of keptJobs())
-      if (!pcJobOf(chatId)) void follow({ chatId, requestId, job: id })
+    for (const [chatId, { id, requestId, pc }] of keptJobs())
+      if (!pcJobOf(chatId)) void follow({ chatId, requestId, job: id, isElsewhere: pc !== pcNow() })
   }
 
   /** Passes the user's word on to the run on the PC; false when there is none. */

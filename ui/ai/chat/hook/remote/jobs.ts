@@ -27,7 +27,11 @@ const KEY = 'zq_remote_jobs'
 interface KeptJob {
   id: string
   requestId: string
+  /** Address of the PC that it was given to. */
+  pc?: string
 }
+
+export const pcNow = () => globalThis.desktopApi?.remote?.config?.baseUrl
 
 export const keptJobs = (): [chatId: string, job: KeptJob][] =>
   Object.entries(storedJson<Record<string, KeptJob>>(KEY) ?? {})
@@ -39,12 +43,13 @@ export function keepJob(chatId: string, job: KeptJob | null) {
 
 const LEFT =
   'Ein anderer PC hat noch eine Anfrage von dir. Trage ihn in den Einstellungen unter „KI“ wieder ein und starte Zerquill neu, dann kommt das Ergebnis hierher.'
-const forget = () => storeJson(KEY, {})
+const isLeft = ([, { pc }]: [string, KeptJob]) => pc !== pcNow()
+const forget = () => storeJson(KEY, Object.fromEntries(keptJobs().filter((job) => !isLeft(job))))
 let hasTold = false
 
-/** Once a start, whatever chats are shown: this device works against no PC any more. */
+/** Once a start, whatever chats are shown: this device works against another PC now, or none. */
 export function tellLeft() {
-  if (hasTold || keptJobs().length === 0) return
+  if (hasTold || !keptJobs().some(isLeft)) return
   hasTold = true
   globalToast.warning(LEFT, 0, { label: 'Verzichten', run: forget })
 }

@@ -231,9 +231,16 @@ test.each(['events', 'fetchVideo'])(
     expect(chat.state.get().error).toMatch(/^Das Ergebnis vom PC kam nicht an: Der Schlüssel fehlt/)
     // Nor is it forgotten while another PC is entered, or none.
     const { config } = desktopApi!.remote
-    Object.assign(desktopApi!.remote, { config: null })
-    open().remote.takeUp()
+    const unknown = { state: 'gone', events: [{ type: 'error', message: 'Diesen Lauf kennt er nicht.' }] }
+    const { events } = job
+    for (const other of [null, { ...config, baseUrl: 'http://other' }]) {
+      Object.assign(desktopApi!.remote, { config: other })
+      Object.assign(job, { events: async () => unknown })
+      open().remote.takeUp()
+      await vi.waitFor(() => expect(busyOf(here!)).toBeNull())
+    }
     Object.assign(desktopApi!.remote, { config })
+    Object.assign(job, { events })
     expect(toasts.warning.mock.calls).toEqual([
       [expect.stringMatching(/^Ein anderer PC/), 0, expect.anything()],
     ])
