@@ -9,10 +9,12 @@ export const numberOr = (value: unknown, fallback = 0): number =>
 export const isNumber = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value)
 
-export const tenths = (value: number): number => Math.round(value * 10) / 10
-export const hundredths = (value: number): number => Math.round(value * 100) / 100
-export const thousandths = (value: number): number => Math.round(value * 1000) / 1000
-export const millionths = (value: number): number => Math.round(value * 1e6) / 1e6
+/** Never −0, which people would see as "-0". */
+const inParts = (parts: number) => (value: number) => Math.round(value * parts) / parts + 0
+export const tenths = inParts(10)
+export const hundredths = inParts(100)
+export const thousandths = inParts(1000)
+export const millionths = inParts(1e6)
 
 export const sum = (values: readonly number[]): number => values.reduce((all, value) => all + value, 0)
 export const mean = (values: readonly number[]): number => sum(values) / values.length
