@@ -23,7 +23,7 @@ export const generateFoley = (
   clip: Partial<MediaData>,
   options: FoleyOptions = {},
 ): Promise<{ url: string }> =>
-  withComfyBase('video', async () => {
+  withComfyBase('video', options, async () => {
     if (!clip?.base64) throw new Error('ComfyUI-Foley: kein Clip übergeben.')
     const { onEvent, signal, onProgress, keepLoaded, maxPollSeconds = 600 } = options
     const file = await uploadToServers(clip as MediaData, 'clip', { onEvent })
@@ -52,7 +52,7 @@ export const upscaleVideo = (
   clip: Partial<MediaData>,
   { width, height, maxPollSeconds = 1800, onEvent, signal }: UpscaleOptions,
 ): Promise<{ url: string }> =>
-  withComfyBase('video', async () => {
+  withComfyBase('video', { onEvent, signal }, async () => {
     if (!clip?.base64) throw new Error('ComfyUI-Vergrößerung: kein Clip übergeben.')
     await freeMemory()
     const file = await uploadToServers(clip as MediaData, 'upscaleSource', { onEvent })

@@ -89,7 +89,7 @@ async function drawWithReferences(preset: ReferencePreset, prompt: string, optio
 
 /** Draws a picture on the local server; `url` is an address of this page. */
 export const generateImage = (prompt: string, options: LocalImageOptions = {}): Promise<{ url: string }> =>
-  withComfyBase('image', () => {
+  withComfyBase('image', options, () => {
     const preset = WITH_REFERENCES[options.model ?? '']
     return preset ? drawWithReferences(preset, prompt, options) : drawFlux(prompt, options)
   })

@@ -166,7 +166,7 @@ export const generateVideoWithPolling = (
   options: VideoOptions = {},
   onProgress?: (percent: number) => void,
 ): Promise<{ outputUrl: string; url: string }> =>
-  withComfyBase('video', async () => {
+  withComfyBase('video', options, async () => {
     const { url } = await makeVideo(prompt, options, onProgress)
     return { outputUrl: url, url }
   })

@@ -1,3 +1,6 @@
+import { untilAborted } from '@/common/async'
+import { type StageListener, sayWaiting } from '../lane'
+
 /** What a job makes; each kind may have a server of its own. */
 export type JobKind = 'image' | 'video'
 
@@ -61,9 +64,18 @@ export const isBaseHeld = () => holders > 0
 export const isDefaultActive = async () => (await activeBase()) === (await comfyBaseUrl())
 
 /** Jobs of one address run side by side; one for another address waits until all of them are done. */
-export async function withComfyBase<Value>(kind: JobKind, task: () => Promise<Value>): Promise<Value> {
+export async function withComfyBase<Value>(
+  kind: JobKind,
+  { signal, onEvent }: { signal?: AbortSignal; onEvent?: StageListener },
+  task: () => Promise<Value>,
+): Promise<Value> {
   const base = await comfyBaseUrlFor(kind)
-  while (holders > 0 && held !== base) await new Promise<void>((wake) => waiting.push(wake))
+  const isTaken = () => holders > 0 && held !== base
+  if (isTaken()) {
+    sayWaiting('Wartet auf den Auftrag davor, der auf einem anderen Server läuft…', onEvent)
+    while (isTaken()) await untilAborted(new Promise<void>((wake) => waiting.push(wake)), signal)
+    sayWaiting('', onEvent)
+  }
   held = base
   holders++
   try {

@@ -226,8 +226,9 @@ it('lets jobs of one server run side by side and has others wait', async () => {
   vi.resetModules()
   const { withComfyBase } = await import('./bases')
   const order: string[] = []
-  const job = (kind: 'image' | 'video', name: string) =>
-    withComfyBase(kind, async () => {
+  const onEvent = vi.fn()
+  const job = (kind: 'image' | 'video', name: string, signal?: AbortSignal) =>
+    withComfyBase(kind, { onEvent, signal }, async () => {
       order.push(`${name} begins`)
       await new Promise((resolve) => setTimeout(resolve, 1000))
       order.push(`${name} ends`)
@@ -235,6 +236,14 @@ it('lets jobs of one server run side by side and has others wait', async () => {
   const first = job('video', 'a')
   await vi.advanceTimersByTimeAsync(1)
   const others = [job('image', 'b'), job('video', 'c')]
+  const stop = new AbortController()
+  const stopped = expect(job('image', 'd', stop.signal)).rejects.toThrow()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(onEvent.mock.calls).toEqual(
+    Array(2).fill([expect.objectContaining({ stage: 'queue', status: 'running' })]),
+  )
+  stop.abort()
+  await stopped
   await vi.runAllTimersAsync()
   await Promise.all([first, ...others])
   expect(order).toEqual(['a begins', 'c begins', 'a ends', 'c ends', 'b begins', 'b ends'])

@@ -63,8 +63,8 @@ export async function uploadToServers(
   const upload = () => retryAfterServerBack(() => uploadInputFile(file, UPLOADS[kind]), onEvent)
   // Within a job it is clear which server; otherwise either of them may draw with it.
   if (isBaseHeld() || (await comfyBaseUrlFor('image')) === (await comfyBaseUrlFor('video'))) return upload()
-  const name = await withComfyBase('image', upload)
-  await withComfyBase('video', upload)
+  const name = await withComfyBase('image', { onEvent }, upload)
+  await withComfyBase('video', { onEvent }, upload)
   return name
 }
 
