@@ -63,11 +63,7 @@ const coveredVoices = (state: EditorState, picture: TimelineClip) =>
   })
 
 /** Puts clips on their tracks and moves later material aside, on sync-locked tracks too. */
-export function insertWith(
-  state: EditorState,
-  placed: Placed[],
-  suffixes: [string, string] = ['_insL', '_insR'],
-) {
+export function insertWith(state: EditorState, placed: Placed[]) {
   const [first] = placed
   if (!first) return state
   const { start, duration } = first.clip
@@ -86,9 +82,9 @@ export function insertWith(
     divided.has(clip) ||
     ((sounds.has(clip.id) || covered.has(clip.id)) && isUnder(clip) && !isHeld(track, clip))
   const pieces = replaceClips(state, (clip, track) =>
-    isCut(clip, track) ? cutClip(clip, start, suffixes) : undefined,
+    isCut(clip, track) ? cutClip(clip, start, ['_insL', '_insR']) : undefined,
   )
-  const rests = new Set([...covered].map((id) => id + suffixes[1]))
+  const rests = new Set([...covered].map((id) => `${id}_insR`))
   const withBehind = (pair: LinkedPair) =>
     behind && rests.has(pair.audioClipId) ? linkPair(behind.id, pair.audioClipId) : pair
   const cut = { ...pieces, linkedPairs: mapKeeping(pieces.linkedPairs, withBehind) }

@@ -8,7 +8,7 @@ export interface Frame {
 }
 
 /** Bounds are included. */
-interface FrameRun {
+export interface FrameRun {
   start: number
   end: number
 }

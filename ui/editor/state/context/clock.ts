@@ -1,7 +1,8 @@
 import { clamp, mayFail, numberIn } from '@/common/basics'
 import { createListeners } from '@/common/store'
 import { onFrame } from '@/common/time'
-import type { FrameCache, FrameRange, RenderFrame } from './ramPreview'
+import type { FrameRun } from '@/ui/render/frame-cache'
+import type { FrameCache, RenderFrame } from './ramPreview'
 
 const MAX_RATE = 8
 const MIN_RATE = 0.1
@@ -65,8 +66,8 @@ export class PlayheadClock {
   moves = 0
   ramPreviewMode = false
   ramPreviewProgress = 0
-  cachedRange: FrameRange | null = null
-  cachedRanges: FrameRange[] = []
+  cachedRange: FrameRun | null = null
+  cachedRanges: FrameRun[] = []
 
   constructor(options: ClockOptions = {}) {
     this.frameRate = options.fps || 30

@@ -1,18 +1,10 @@
-import type { Frame } from '@/ui/render/frame-cache'
-
-export interface FrameRange {
-  start: number
-  end: number
-}
+import type { DecodedFrameCache, Frame } from '@/ui/render/frame-cache'
 
 /** What the clock needs of the cache that keeps decoded frames. */
-export interface FrameCache {
-  has(key: number): boolean
-  put(key: number, frame: Frame): void
-  clear(): void
-  getCachedRange(): FrameRange | null
-  getCachedRanges(): FrameRange[]
-}
+export type FrameCache = Pick<
+  DecodedFrameCache,
+  'has' | 'put' | 'clear' | 'getCachedRange' | 'getCachedRanges'
+>
 
 export type RenderFrame = (
   frameIndex: number,

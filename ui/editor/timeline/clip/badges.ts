@@ -1,3 +1,4 @@
+import { recordIn } from '@/common/basics'
 import { hasSpeed } from '@/common/editing'
 import { awaitsProxy, isPlayedByPages } from '@/common/media'
 import { isOfClip, type MediaItem, type TimelineClip } from '@/common/project'
@@ -20,9 +21,6 @@ interface Badged {
 
 type Rule = (badged: Badged) => ClipBadge | false | null | undefined | ''
 
-const record = (value: unknown) =>
-  value && typeof value === 'object' ? (value as Record<string, unknown>) : null
-
 /** Decimals as everywhere in the timeline, with a point. */
 function speedBadge({ speed }: TimelineClip): ClipBadge | null {
   if (!speed?.mode || speed.mode === 'standard') {
@@ -39,14 +37,14 @@ function speedBadge({ speed }: TimelineClip): ClipBadge | null {
 }
 
 function hasHslChange(clip: TimelineClip): boolean {
-  const values = record(record(record(clip.props?.simpleColor)?.hsl)?.values) ?? {}
+  const values = recordIn(recordIn(recordIn(clip.props?.simpleColor).hsl).values)
   return Object.values(values).some((range) =>
-    ['hue', 'sat', 'lum'].some((key) => Boolean(record(range)?.[key])),
+    ['hue', 'sat', 'lum'].some((key) => Boolean(recordIn(range)[key])),
   )
 }
 
 const hasMotionBlur = ({ props }: TimelineClip) =>
-  props?.motionBlur === true || record(props?.motionBlur)?.enabled === true
+  props?.motionBlur === true || recordIn(props?.motionBlur).enabled === true
 
 function proxyProgress(media: MediaItem | undefined): ClipBadge | null {
   if (!media || !awaitsProxy(media)) return null
@@ -87,8 +85,8 @@ const RIGHT: Rule[] = [
   ({ wrongCode }) => wrongCode && { text: '⚠ expr', title: wrongCode, tone: 'error' },
   ({ clip }) => hasSpeed(clip) && speedBadge(clip),
   ({ clip }) => {
-    const mask = record(clip.props?.mask)
-    return mask?.enabled === true && { icon: 'face', title: `Maske aktiv: ${mask.presetId ?? 'Unbekannt'}` }
+    const mask = recordIn(clip.props?.mask)
+    return mask.enabled === true && { icon: 'face', title: `Maske aktiv: ${mask.presetId ?? 'Unbekannt'}` }
   },
   ({ clip }) => hasHslChange(clip) && { text: 'HSL', title: 'HSL-Farbkorrektur aktiv' },
   ({ clip }) => clip.timeRemap?.enabled && { text: 'TR', title: 'Time Remap aktiv' },
