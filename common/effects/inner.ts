@@ -4,8 +4,11 @@ import type { EffectDefinition } from './types'
 
 const { painted } = effectsOf('distort')
 
-const inner = (id: string, displayName: string, own: Omit<Parameters<typeof painted>[3], 'tags'>) =>
-  painted(id, displayName, ['', ''], { tags: [], ...own })
+const inner = (
+  id: string,
+  displayName: string,
+  own: Omit<Parameters<typeof painted>[3], 'tags'>,
+): EffectDefinition => painted(id, displayName, ['', ''], { tags: [], ...own })
 
 /** Effects that clips' own settings stand for; nobody adds them, so lists leave them out. */
 export const INNER_EFFECTS: readonly EffectDefinition[] = [

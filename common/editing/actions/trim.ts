@@ -149,7 +149,10 @@ function roll(state: EditorState, payload: Roll): EditorState {
   return mapTrackClips(state, left.track.id, (clip) => rolled.get(clip) ?? clip)
 }
 
-function slip(state: EditorState, { clipId, slipAmount }: { clipId: string; slipAmount: number }) {
+function slip(
+  state: EditorState,
+  { clipId, slipAmount }: { clipId: string; slipAmount: number },
+): EditorState {
   const found = findClip(state.tracks, clipId)
   if (!found || !isNumber(slipAmount)) return state
   const range = sourceRangeOf(found.clip)
@@ -161,7 +164,10 @@ function slip(state: EditorState, { clipId, slipAmount }: { clipId: string; slip
 }
 
 /** Moves a clip between its neighbours, which give and take length. */
-function slide(state: EditorState, { clipId, trackId, slideAmount }: ClipTarget & { slideAmount: number }) {
+function slide(
+  state: EditorState,
+  { clipId, trackId, slideAmount }: ClipTarget & { slideAmount: number },
+): EditorState {
   const found = findClip(state.tracks, clipId, trackId)
   if (!found || !isNumber(slideAmount)) return state
   const { clip, track } = found

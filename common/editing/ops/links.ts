@@ -282,7 +282,10 @@ export const pictureOf = (state: EditorState, clipId: string): string | undefine
 const NONE: ReadonlySet<string> = new Set()
 
 /** Sounds among these clips whose picture is none of them. */
-function ledFromElsewhere(state: Pick<EditorState, 'tracks' | 'linkedPairs'>, clips: TimelineClip[]) {
+function ledFromElsewhere(
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  clips: TimelineClip[],
+): ReadonlySet<string> {
   const here = new Set(clips.map((clip) => clip.id))
   const led = state.linkedPairs.filter((pair) => here.has(pair.audioClipId) && !here.has(pair.videoClipId))
   if (!led.length) return NONE

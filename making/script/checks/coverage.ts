@@ -37,7 +37,10 @@ const spokenShots = ({ scene }: CoverageContext) => scene.shots.filter((shot) =>
 const isExchange = (context: CoverageContext) =>
   new Set(spokenShots(context).map((shot) => speakerOf(shot, context.scene))).size >= 2
 
-function crossesTheLine([before, shot]: readonly [Shot, Shot], { scene, entities }: CoverageContext) {
+function crossesTheLine(
+  [before, shot]: readonly [Shot, Shot],
+  { scene, entities }: CoverageContext,
+): boolean {
   if (viewpointOf(shot) !== 'opposite' || viewpointOf(before) === 'opposite') return false
   const [asked, answered] = [speakerOf(before, scene), speakerOf(shot, scene)]
   const isReply = asked && answered && asked !== answered

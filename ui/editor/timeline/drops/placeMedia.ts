@@ -114,7 +114,12 @@ function soundActions(state: EditorState, media: MediaItem, start: number): Edit
 }
 
 /** Without room, and among words and stickers, where films are silent, the next pictures below take them, or a new track. */
-function pictureActions(state: EditorState, media: MediaItem, wanted: TimelineTrack, start: number) {
+function pictureActions(
+  state: EditorState,
+  media: MediaItem,
+  wanted: TimelineTrack,
+  start: number,
+): EditorAction[] {
   const clip = clipOfMedium(media, start)
   const position = state.tracks.indexOf(wanted) + 1
   const below = inSight(state.tracks.slice(position), state.shyMode).find(({ type }) => type === 'video')

@@ -28,8 +28,10 @@ function goesOn(first: ActiveClip, second: ActiveClip, fps: number) {
 }
 
 /** A saved clip beside one that is shown, or as it is by now: only its medium and its place among others are known from that. */
-const besideShown = (clip: TimelineClip, { layerKey, trackId, trackGauge, mediaItem }: ActiveClip) =>
-  ({ ...clip, layerKey, trackId, trackGauge, mediaItem }) as ActiveClip
+const besideShown = (
+  clip: TimelineClip,
+  { layerKey, trackId, trackGauge, mediaItem }: ActiveClip,
+): ActiveClip => ({ ...clip, layerKey, trackId, trackGauge, mediaItem }) as ActiveClip
 
 /** A clip with those before and behind it that show the same take: a cut through it stops no movement. */
 export function takeAround(source: ActiveClip, track: readonly TimelineClip[], fps: number): ActiveClip[] {

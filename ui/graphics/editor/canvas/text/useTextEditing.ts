@@ -43,7 +43,12 @@ function textCommitCommand(doc: GraphicDocument | null, target: TextTarget, text
 }
 
 /** The graphic as it will be once the text is taken over: what is typed is drawn like every other text. */
-function documentWhileEditing(doc: GraphicDocument | null, target: TextTarget, text: string, t: number) {
+function documentWhileEditing(
+  doc: GraphicDocument | null,
+  target: TextTarget,
+  text: string,
+  t: number,
+): GraphicDocument | null {
   const command = textCommitCommand(doc, target, text, t)
   if (!command) return doc
   const view: GraphicView = { activeCompId: target.compId, selectedLayerIds: [], selectedKeyIds: [], time: t }

@@ -37,7 +37,13 @@ const shapePropertyRow = (
 /** A polygon keeps them for when it becomes a star. */
 const OF_STARS = ['inner', 'innerRoundness']
 
-function itemRows(layer: GraphicLayer, item: ShapeOutlineItem, depth: number, index: number, count: number) {
+function itemRows(
+  layer: GraphicLayer,
+  item: ShapeOutlineItem,
+  depth: number,
+  index: number,
+  count: number,
+): PropertyTreeRow[] {
   const { kind, node, path, enabled } = item
   const leaves = (group: GraphicGroup | null, at: string, level: number, inTransform: boolean) =>
     (group?.children ?? []).flatMap((entry) =>

@@ -60,7 +60,12 @@ function editorOf(layer: GraphicLayer, group: GraphicGroup | null, prop: Graphic
   }
 }
 
-function selectorRows(layer: GraphicLayer, animator: GraphicGroup, animatorPath: string, depth: number) {
+function selectorRows(
+  layer: GraphicLayer,
+  animator: GraphicGroup,
+  animatorPath: string,
+  depth: number,
+): PropertyTreeRow[] {
   const counts = new Map<string, number>()
   return childGroups(animatorSelectors(animator)).flatMap((selector): PropertyTreeRow[] => {
     const kind = String(findLeafProperty(selector, 'kind')?.value ?? '')
