@@ -106,6 +106,13 @@ interface SpokenSegment extends Span {
   speaker?: string
 }
 
+interface QualityFrame {
+  time_s?: number
+  score?: number
+  niqe?: number
+  brisque?: number
+}
+
 interface ColourMeasures {
   brightness?: number
   contrast?: number
@@ -244,7 +251,7 @@ export interface AnalysisStages {
   }
   quality?: {
     metrics?: string[]
-    per_frame?: { time_s?: number; score?: number; niqe?: number; brisque?: number }[]
+    per_frame?: QualityFrame[]
     hyperiqa_mean?: number
     hyperiqa_min?: number
     hyperiqa_max?: number

@@ -59,6 +59,8 @@ export function gatedLoudness(blocks: readonly number[]): number {
 const MOMENTARY_BLOCKS = 4
 const SHORT_TERM_BLOCKS = 30
 
+type Samples = ArrayLike<number>
+
 /** Measures loudness and true peak of a stream, chunk by chunk. */
 export class LoudnessMeter {
   readonly sampleRate: number
@@ -104,7 +106,7 @@ export class LoudnessMeter {
   }
 
   /** One list of samples for each channel, all equally long. */
-  push(channels: readonly (ArrayLike<number> | null | undefined)[]) {
+  push(channels: readonly (Samples | null | undefined)[]) {
     const count = Math.min(this.channelCount, channels.length)
     const length = Math.max(0, ...channels.slice(0, count).map((samples) => samples?.length ?? 0))
     for (let i = 0; i < length; i++) {

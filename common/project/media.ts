@@ -5,6 +5,8 @@ import type { EffectInstance } from './effects'
 
 export type { MediaKind }
 
+export type ProxyStatus = 'pending' | 'generating' | 'ready' | 'failed'
+
 export interface ConformStatus {
   status: 'conforming' | 'done' | 'error'
   /** Percent. */
@@ -73,7 +75,7 @@ export interface MediaItem {
   missingFrom?: number
   isGrowing?: boolean
   needsProxy?: boolean
-  proxyStatus?: 'pending' | 'generating' | 'ready' | 'failed' | null
+  proxyStatus?: ProxyStatus | null
   proxyPath?: string | null
   ingestStatus?: { status: string; progress: number }
   conformStatus?: ConformStatus | null

@@ -1,3 +1,8 @@
+export interface ShapeTypeRow {
+  name: string
+  icon: string
+}
+
 /** The shapes that a clip can have. Whoever draws, writes or measures them has an entry for each. */
 export const SHAPE_TYPES = {
   rectangle: { name: 'Rechteck', icon: 'rectangle' },
@@ -6,7 +11,7 @@ export const SHAPE_TYPES = {
   star: { name: 'Stern', icon: 'star' },
   line: { name: 'Linie', icon: 'horizontal_rule' },
   path: { name: 'Pfad', icon: 'bezierCurve' },
-} satisfies Record<string, { name: string; icon: string }>
+} satisfies Record<string, ShapeTypeRow>
 
 export type ShapeType = keyof typeof SHAPE_TYPES
 

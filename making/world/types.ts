@@ -46,10 +46,16 @@ interface Account {
   address(): Promise<string>
 }
 
+export interface EditorCommand {
+  id: string
+  label: string
+  category: string
+}
+
 /** What the window of the editor lends. */
 interface EditorWindow {
   /** Those that change the project and nothing else. */
-  commands(): readonly { id: string; label: string; category: string }[]
+  commands(): readonly EditorCommand[]
   isKnown(commandId: string): boolean
   isEnabled(commandId: string, state: EditorState): boolean
   plan(commandId: string, state: EditorState, args: Record<string, unknown>): EditorAction[]

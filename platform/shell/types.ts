@@ -165,6 +165,11 @@ export interface PreparedWindows {
   windows: number
 }
 
+interface Graphics {
+  devices: { vendorId: number; deviceId: number }[]
+  features: Record<string, string>
+}
+
 /** The running shell and its main window, as far as they exist at the moment. */
 export interface AppWindows {
   shell: Shell | null
@@ -176,7 +181,7 @@ export interface Shell {
   readonly origin: string
   /** Name and version of the browser. */
   readonly engine: string
-  graphics(): Promise<{ devices: { vendorId: number; deviceId: number }[]; features: Record<string, string> }>
+  graphics(): Promise<Graphics>
   /** Answers requests below a path of our origin; the caller has already been checked. */
   route(prefix: string, handler: RouteHandler): void
   onSocket(path: string, accept: (socket: WebSocket, request: IncomingMessage) => void): void

@@ -6,14 +6,16 @@ import './features'
 
 limitPictures()
 
+interface EditorWindowPageProps {
+  name?: string
+  projectType?: 'video' | 'graphic'
+}
+
 /** The editor window without the home page: it keeps opening the project that it made first. */
 export default function EditorWindowPage({
   name = 'Testfilm',
   projectType = 'video',
-}: {
-  name?: string
-  projectType?: 'video' | 'graphic'
-}) {
+}: EditorWindowPageProps) {
   const key = `dev_editor_project${projectType === 'graphic' ? '_graphic' : ''}`
   const [path, setPath] = useState(localStorage.getItem(key))
   const [error, setError] = useState<string | null>(null)

@@ -179,7 +179,9 @@ export function withShapeMaskOf(to: TimelineClip, from: TimelineClip, state: Edi
   return fills ? masked : withMovedShape(masked, there, here, 1)
 }
 
-const masked = (tracks: readonly TimelineTrack[]) =>
+type Tracks = readonly TimelineTrack[]
+
+const masked = (tracks: Tracks) =>
   tracks.flatMap(({ clips }) => clips.filter((clip) => clip.bezierMasks?.length || shapeMaskOf(clip)))
 
 /** Masks lie on a clip's frame and mean something in its picture: where that is fitted anew they go with it. */

@@ -112,7 +112,14 @@ const plain = (kind: LayerKind) => (comp: GraphicCompBody) =>
     name: nextLayerName(comp, LAYER_KIND_LABELS[kind], (layer) => layer.kind === kind),
   })
 
-const newSolid = newLayer<{ color?: string; size?: readonly number[]; image?: string; radius?: number }>(
+interface SolidParams {
+  color?: string
+  size?: readonly number[]
+  image?: string
+  radius?: number
+}
+
+const newSolid = newLayer<SolidParams>(
   'solid',
   'Neue Farbfläche',
   (_doc, { color, size, image, radius }) =>

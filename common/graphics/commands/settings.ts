@@ -10,7 +10,9 @@ const isCount = (value: unknown) => Number.isSafeInteger(value) && (value as num
 const isBetween = (value: unknown, min: number, max: number) =>
   isNumber(value) && value >= min && value <= max
 
-const SETTINGS: Readonly<Record<string, (value: unknown) => boolean>> = {
+type Check = (value: unknown) => boolean
+
+const SETTINGS: Readonly<Record<string, Check>> = {
   width: isSide,
   height: isSide,
   pixelAspect: (value) => isBetween(value, 0.01, 100),

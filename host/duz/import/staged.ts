@@ -46,11 +46,13 @@ export async function validateStaged(folder: string, warnings: string[]): Promis
 export const sizesIn = async (folder: string) =>
   Object.fromEntries((await assetsOf(folder).catch(() => [])).map(({ uuid, size }) => [uuid, size]))
 
+type SourceFiles = Record<string, string | number | null>
+
 /** Which of the backend's sources each medium is: the project has ids of its own. Null is the only source. */
 export async function buildSourceFileMap(
   folder: string,
   sources: readonly RecipeSource[] | undefined,
-): Promise<Record<string, string | number | null>> {
+): Promise<SourceFiles> {
   const assets = await assetsOf(folder).catch(() => [])
   if (!Array.isArray(sources) || sources.length === 0) {
     const videos = assets.filter(({ type }) => type === 'video')

@@ -33,10 +33,12 @@ import { AbortedError, throwIfAborted } from '../messages/failures'
 const GIB = 1024 ** 3
 export const CACHE_CAP_BYTES = 20 * GIB
 
+type Log = (message: string) => void
+
 interface IntraOptions {
   cacheDir: string
   ffmpeg: string
-  log?: (message: string) => void
+  log?: Log
   signal?: AbortSignal
   /** Of the encoder; all cores when absent. */
   threads?: number

@@ -1,5 +1,7 @@
 import type { AnalysisStages } from '@/common/analysis'
 
+type Scene = AnalysisStages['scene'] | null
+
 /** Patterns in the order in which they are replaced. */
 const HEDGES: readonly [pattern: RegExp, plain: string][] = [
   [/\bwhat (?:appears|seems|looks) to be\b\s+/gi, ''],
@@ -42,7 +44,7 @@ export function lowerInitial(text: string): string {
   return /\p{Lu}/u.test(text[1]!) ? text : text[0]!.toLowerCase() + text.slice(1)
 }
 
-export const sceneCaptions = (scene: AnalysisStages['scene'] | null | undefined) =>
+export const sceneCaptions = (scene: Scene | undefined) =>
   (scene?.per_shot ?? [])
     .flatMap((entry) => {
       const caption = cleanCaption(entry.caption)

@@ -1,9 +1,11 @@
 import { isRecord, messageOf } from '@/common/basics'
 
+/** Why a clip could not be made, where it matters for the clips after it. */
+export type ClipFaultCode = 'vram' | 'stalled' | 'comfy-restart' | 'unreadable'
+
 export class ClipFault extends Error {
   constructor(
-    /** Why a clip could not be made, where it matters for the clips after it. */
-    readonly faultCode: 'vram' | 'stalled' | 'comfy-restart' | 'unreadable',
+    readonly faultCode: ClipFaultCode,
     message: string,
   ) {
     super(message)

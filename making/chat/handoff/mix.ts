@@ -8,7 +8,12 @@ const sourceOf = ({ sourcePath, fileName, sourceUrl, saved }: StoredAttachment) 
   ...(saved ? { saved: saved as { id: string; name?: string } } : {}),
 })
 
-export async function withVideos<Brief extends { ratioId?: string; chosen?: { fields: readonly string[] } }>(
+interface Ordered {
+  ratioId?: string
+  chosen?: { fields: readonly string[] }
+}
+
+export async function withVideos<Brief extends Ordered>(
   brief: Brief,
   attachments: readonly StoredAttachment[] = [],
   film?: EditorState,

@@ -28,9 +28,16 @@ function pathFor(kind: 'image' | 'video', prompt: string, seed: number, values: 
 const ask = (path: string, isOpen = false): Promise<CloudAnswer<unknown>> =>
   pollinations.request(path, { responseType: 'arraybuffer', isOpen })
 
+export interface PollinationsImageOptions {
+  width?: number
+  height?: number
+  model?: string
+  seed?: number
+}
+
 export async function generateImage(
   prompt: string,
-  options: { width?: number; height?: number; model?: string; seed?: number } = {},
+  options: PollinationsImageOptions = {},
 ): Promise<MediaResult> {
   const model = options.model || 'flux'
   const seed = drawnSeed(options.seed)

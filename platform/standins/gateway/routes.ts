@@ -1,9 +1,10 @@
 import type { DirectorMove, GatewayOptions, KeptRun } from './types'
 
+type Body = Record<string, unknown>
 interface Question {
   path: string
   query: Record<string, string>
-  body: Record<string, unknown>
+  body: Body
 }
 
 export interface Refusal {

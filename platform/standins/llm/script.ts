@@ -1,7 +1,13 @@
+interface ChatMessage {
+  role: string
+  content?: unknown
+  [field: string]: unknown
+}
+
 /** What a client asked, under whichever of the server's protocols. */
 export interface ChatRequest {
   model: string
-  messages: { role: string; content?: unknown; [field: string]: unknown }[]
+  messages: ChatMessage[]
   stream?: boolean
   tools?: unknown[]
   [field: string]: unknown

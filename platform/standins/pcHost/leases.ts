@@ -1,11 +1,17 @@
 import { createNews } from './waiting'
 
+interface Lease {
+  id: string
+  label: string
+  seenAt: number
+}
+
 const LAPSES_AFTER_MS = 90_000
 
 /** Hands out the graphics card, to one after another. */
 export function createLeases() {
   const news = createNews()
-  let line: { id: string; label: string; seenAt: number }[] = []
+  let line: Lease[] = []
   const isFirst = (id: string) => line[0]?.id === id
 
   function forgetSilent() {

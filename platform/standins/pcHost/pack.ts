@@ -20,10 +20,16 @@ async function isSameFile(one: string, other: string): Promise<boolean> {
   return (await readFile(one)).equals(await readFile(other))
 }
 
+interface Finished {
+  project: string
+  video: string | null
+  chatMessages: unknown[]
+}
+
 /** A project as it travels: without its film, which travels by itself, and without what the device sent. */
 export async function writePack(
   target: string,
-  { project, video, chatMessages }: { project: string; video: string | null; chatMessages: unknown[] },
+  { project, video, chatMessages }: Finished,
   sent: readonly KeptFile[],
 ): Promise<number> {
   const places = filesIn(project)

@@ -4,7 +4,12 @@ import { createHash } from 'node:crypto'
 export const APP = { id: 'app-1', secret: 'hush' }
 export const ACCOUNT = 'Ada dreht Filme'
 
-const begun = new Map<string, { challenge: string | null; redirectUri: string }>()
+interface Begun {
+  challenge: string | null
+  redirectUri: string
+}
+
+const begun = new Map<string, Begun>()
 
 /** Signs in at once and leads the browser back with a code. */
 export function authorize({ searchParams }: URL): string {

@@ -2,10 +2,12 @@ import { isRecord, recordIn, recordsIn, textIn, withComma } from '@/common/basic
 import type { SubtitleStyle } from '@/common/captions'
 import { type Said, saidText } from './said'
 
+type Loose = Record<string, unknown>
+
 const numberIn = (value: unknown): number => (typeof value === 'number' && value > 0 ? value : 0)
 
 /** How a film is built, as the gateway tells it. */
-export type ToldStructure = Record<string, unknown>
+export type ToldStructure = Loose
 
 function formLines(script: ToldStructure): string[] {
   const type = recordIn(script.video_type)

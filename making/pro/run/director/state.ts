@@ -3,6 +3,8 @@ import type { directorSeed } from '@/making/chat/saved'
 import type { ReadRequest } from '@/making/pro/gateway'
 import type { DirectorState } from './types'
 
+export type StyleSeed = ReturnType<typeof directorSeed>
+
 const defaultBriefs = () => [{ look: 'quick', wants: [], windows: [], brief: '' }]
 
 const FIRST_TARGET_FOCUS = ['words', 'speakers', 'layout', 'subtitle_style']
@@ -14,7 +16,7 @@ export interface FirstState {
   durationOf(file: UploadFile): Promise<number>
   request?: ReadRequest | null
   /** A saved style stands in for the reference. */
-  seed?: ReturnType<typeof directorSeed> | null
+  seed?: StyleSeed | null
 }
 
 export async function firstState(given: FirstState): Promise<DirectorState> {

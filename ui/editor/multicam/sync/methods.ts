@@ -2,12 +2,17 @@ import type { ClipMarker, SyncOffset, TimelineClip } from '@/common/project'
 import { exactFrameRate, labelledFrame } from '@/common/time'
 import { desktop } from '@/host/bridge'
 
+interface Recording {
+  id: string
+  path: string
+}
+
 /** What a camera's clock showed when it began, or the seconds of the day that a recorder counted. */
 export type Began = { text: string; fps: number } | { seconds: number }
 
 /** By what the cameras heard. */
 export const syncClipsByAudio = (
-  clips: readonly { id: string; path: string }[],
+  clips: readonly Recording[],
   { onProgress, signal }: { onProgress?: (percent: number) => void; signal?: AbortSignal } = {},
 ): Promise<SyncOffset[]> => {
   if (clips.length < 2) return Promise.reject(new Error('At least two clips are required for audio sync'))

@@ -5,8 +5,14 @@ import { authService } from '../service'
 import { AccountScreen, ErrorLine, Field, Hint } from './parts'
 import { passwordFault } from './registration'
 
+interface NewPasswordFormProps {
+  email: string
+  code: string
+  onDone: () => void
+}
+
 /** Stands in for the link in an e-mail where the accounts of this machine have no mail server. */
-function NewPasswordForm({ email, code, onDone }: { email: string; code: string; onDone: () => void }) {
+function NewPasswordForm({ email, code, onDone }: NewPasswordFormProps) {
   const [password, setPassword] = useState('')
   const task = useTask(({ message }) => message || 'The password could not be changed. Please try again.')
   const submit = (event: FormEvent) => {

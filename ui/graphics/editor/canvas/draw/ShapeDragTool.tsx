@@ -14,6 +14,12 @@ export interface ShapeReport {
   alt: boolean
 }
 
+interface Drag {
+  start: Vec2
+  from: Spot
+  alt: boolean
+}
+
 type Preview = Pick<ShapeReport, 'start' | 'end' | 'square'>
 
 interface ShapeDragToolProps {
@@ -24,7 +30,7 @@ interface ShapeDragToolProps {
 /** Draws a shape by dragging out its box, or a line from end to end. */
 export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
   const { toPixel, toScreen } = useStage()
-  const drag = useRef<{ start: Vec2; from: Spot; alt: boolean } | null>(null)
+  const drag = useRef<Drag | null>(null)
   const [preview, setPreview] = useState<Preview | null>(null)
   const name = toolLabel(tool) ?? 'Form'
 
