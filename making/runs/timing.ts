@@ -25,12 +25,9 @@ export function withStepTiming(writer: RunWriter, now: () => number, gpuUse: Gpu
   let isFinished = false
 
   async function addGpuUse(id: string, from: number, to: number): Promise<void> {
-    try {
-      const use = await gpuUse(from, to)
-      if (use && Number.isFinite(use.mean)) writer.patch(id, { gpuMean: use.mean, gpuPeak: use.peak })
-    } catch {
-      // The card says how long it took, not what it used.
-    }
+    // Without it the card says how long it took, not what it used.
+    const use = await gpuUse(from, to).catch(() => null)
+    if (use && Number.isFinite(use.mean)) writer.patch(id, { gpuMean: use.mean, gpuPeak: use.peak })
   }
 
   function end(id: string, step: StepTime): void {

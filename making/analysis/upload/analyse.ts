@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { messageOf } from '@/common/basics'
+import { jsonOrNull } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { type AnalysisEvent, analyzeClipLocal } from '../client'
 import type { AnalysisPreset } from '../presets'
@@ -40,12 +40,8 @@ async function read(jsonPath: string, label: string) {
       `${label}_analysis is ${size} MB, over the gateway's ${limit} MB limit. Shorten the clip or use a lighter preset.`,
     )
   }
-  let record: Vdm2Record
-  try {
-    record = JSON.parse(new TextDecoder().decode(bytes))
-  } catch (error) {
-    throw new Error(`${label}_analysis is not valid JSON: ${messageOf(error)}`)
-  }
+  const record = jsonOrNull<Vdm2Record>(new TextDecoder().decode(bytes))
+  if (!record) throw new Error(`${label}_analysis is not valid JSON`)
   const reason = recordRejectionReason(record)
   if (reason) throw new Error(`${label}_analysis would be rejected by the gateway: ${reason}`)
   return { bytes, record }

@@ -1,3 +1,4 @@
+import { succeeds } from '@/common/async'
 import {
   freeCardTenants,
   isLocalFileListed,
@@ -47,13 +48,7 @@ export function cardServices(): CardServices {
         { onEvent },
       ),
     waitForGpu,
-    async restartLocalServer() {
-      try {
-        await api?.comfy.restart()
-        return await waitForServerBack()
-      } catch {
-        return false
-      }
-    },
+    restartLocalServer: async () =>
+      api !== undefined && (await succeeds(api.comfy.restart())) && waitForServerBack(),
   }
 }

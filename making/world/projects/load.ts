@@ -1,4 +1,4 @@
-import { jsonOrNull } from '@/common/basics'
+import { attempt } from '@/common/basics'
 import { editorInitialState, type OpenProject, syncedReducer } from '@/common/editing'
 import { loadProjectPayload, type ProjectManifest } from '@/common/project'
 import { type DesktopApi, desktop } from '@/host/bridge'
@@ -10,7 +10,7 @@ export type ProjectApi = Pick<DesktopApi, 'timelineAPI' | 'assetAPI' | 'fs'>
 /** Name, rate and picture size of a project that was never saved stand there alone. */
 async function readManifest(api: ProjectApi, projectPath: string): Promise<ProjectManifest | null> {
   const file = await api.fs.readFile(`${projectPath}/project.json`).catch(() => null)
-  return file?.success ? jsonOrNull(new TextDecoder().decode(file.data)) : null
+  return attempt(() => JSON.parse(new TextDecoder().decode(file?.success ? file.data : undefined)), null)
 }
 
 /** Fails where another project has got the place meanwhile, before any file comes into it. */

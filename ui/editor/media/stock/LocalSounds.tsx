@@ -19,11 +19,9 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
   const [isBusy, setBusy] = useState(false)
   const add = async () => {
     setBusy(true)
-    try {
-      await sounds.add(entry)
-    } catch (error) {
+    await sounds.add(entry).catch((error) => {
       globalToast.error(`Soundeffekt konnte nicht hinzugefügt werden: ${messageOf(error)}`)
-    }
+    })
     setBusy(false)
   }
   return (
