@@ -68,6 +68,13 @@ const kindOf = <Kind extends FieldKind>(kind: Kind) => ({
 const [content, selection, view] = [kindOf('content'), kindOf('selection'), kindOf('view')]
 const session = kindOf('session').unsaved
 
+const AUTO_PROXY_DEFAULTS = {
+  enabled: true,
+  thresholdWidth: 1920,
+  thresholdHeight: 1080,
+  profile: '720p',
+}
+
 /** Every field of the open project. Saving, loading, "unsaved", undo and export read nothing else. */
 export const STATE_FIELDS = {
   projectName: content.file(() => 'Untitled'),
@@ -223,12 +230,7 @@ export const STATE_FIELDS = {
   hdrExposure: view.extension(() => 1),
   /** "full" plays originals, anything else proxies. */
   proxyMode: view.extension((): 'full' | 'proxy' => 'full'),
-  proxyPreferences: view.extension(() => ({
-    enabled: true,
-    thresholdWidth: 1920,
-    thresholdHeight: 1080,
-    profile: '720p',
-  })),
+  proxyPreferences: view.extension(() => AUTO_PROXY_DEFAULTS),
   ingestSettings: view.extension(
     unset<{
       proxyEnabled?: boolean

@@ -48,6 +48,13 @@ export function currentGraphicView({ playhead }: Pick<EditorContextValue, 'playh
   return { activeCompId, selectedLayerIds, selectedKeyIds, time: secondsToTicks(playhead.getTime()) }
 }
 
+/** Answers what has been added to a composition since. */
+function newLayerTracker(getComp: () => GraphicCompBody | null) {
+  const layerIds = () => getComp()?.layers.map(({ id }) => id) ?? []
+  const known = new Set(layerIds())
+  return () => layerIds().filter((id) => !known.has(id))
+}
+
 /** The open graphic and the one way to change it. */
 export function useGraphicEditor(): GraphicEditor {
   const editor = useEditor()
@@ -70,12 +77,10 @@ export function useGraphicEditor(): GraphicEditor {
     (id, params = {}, { coalesceKey } = {}) => {
       const view = currentGraphicView(editor)
       const shownId = resolveActiveCompId(documentOf(editor), view.activeCompId)
-      const layerIds = () => findComp(documentOf(editor), shownId)?.layers.map((layer) => layer.id) ?? []
-      const known = new Set(layerIds())
+      const newLayers = newLayerTracker(() => findComp(documentOf(editor), shownId))
       editor.dispatch({ type: 'GFX_COMMAND', payload: { id, params, view, coalesceKey } })
       // Whoever adds a layer or copies some goes on with these. Nesting leaves guides as well, behind the new layer.
-      const added = layerIds().filter((one) => !known.has(one))
-      const chosen = id === 'layer.duplicate' ? added : added.slice(0, 1)
+      const chosen = id === 'layer.duplicate' ? newLayers() : newLayers().slice(0, 1)
       if (chosen.length > 0) graphicViewStore.set({ selectedLayerIds: chosen })
     },
     [editor],

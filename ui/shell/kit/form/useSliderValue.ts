@@ -3,7 +3,7 @@ import { endingAll } from '@/common/store'
 import { listen, onEscape } from '../events'
 import { TrialContext } from './InlineNumberField'
 import { logSliderPosition, logSliderValue } from './sliderScale'
-import { throttle } from './throttle'
+import { useThrottledCallback } from './useThrottledCallback'
 
 interface SliderValueOptions {
   value: number
@@ -18,7 +18,7 @@ interface SliderValueOptions {
 export function useSliderValue(options: SliderValueOptions) {
   const { value, min, max, isLog = false, throttleMs = 100 } = options
   /** Where the hand has it, until its owner hears of that; what that doesn't take isn't shown any longer. */
-  const [moved, setMoved] = useState<number | null>(null)
+  const [moved, setLocalValue] = useState<number | null>(null)
   const localValue = moved ?? value
   /** Where a drag has it; null until it moves. */
   const latest = useRef<number | null>(null)
@@ -29,16 +29,16 @@ export function useSliderValue(options: SliderValueOptions) {
   owner.current = options
   const tell = (next: number) => {
     owner.current.onChange(next)
-    if (!isDragging.current) setMoved(null)
+    if (!isDragging.current) setLocalValue(null)
   }
-  const [{ throttled, cancel }] = useState(() => throttle(tell, throttleMs))
+  const { throttled, cancel } = useThrottledCallback(tell, throttleMs)
 
   function handleChange(event: ChangeEvent<HTMLInputElement>) {
     if (isGivenUp.current) return
     const position = Number(event.target.value)
     const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
     latest.current = next
-    setMoved(next)
+    setLocalValue(next)
     throttled(next)
   }
 
@@ -54,7 +54,7 @@ export function useSliderValue(options: SliderValueOptions) {
       if (latest.current !== null) owner.current.onChange(from)
       latest.current = null
       step?.cancel()
-      setMoved(null)
+      setLocalValue(null)
     }
     const end = () => {
       stop()
@@ -63,7 +63,7 @@ export function useSliderValue(options: SliderValueOptions) {
       cancel()
       // A press that moved nothing is no edit.
       if (latest.current !== null) owner.current.onChange(latest.current)
-      setMoved(null)
+      setLocalValue(null)
       step?.end()
     }
     const mouseup = ({ button }: MouseEvent) => button === 0 && end()

@@ -1,3 +1,5 @@
+import { useRef, useState } from 'react'
+
 /** Runs at once, then at most every `ms`; the newest arguments are never lost. */
 export function throttle<Args extends unknown[]>(run: (...args: Args) => void, ms: number) {
   let lastRun = Date.now() - ms
@@ -16,4 +18,11 @@ export function throttle<Args extends unknown[]>(run: (...args: Args) => void, m
     },
     cancel,
   }
+}
+
+/** The latest callback, throttled for as long as its screen lasts. */
+export function useThrottledCallback<Args extends unknown[]>(callback: (...args: Args) => void, ms: number) {
+  const latest = useRef(callback)
+  latest.current = callback
+  return useState(() => throttle((...args: Args) => latest.current(...args), ms))[0]
 }
