@@ -8,12 +8,10 @@ import { besideFile } from './paths'
 
 /** Work that makes a file or folder: when it breaks off, nothing is left there. */
 export async function makeWhole<Made>(path: string, make: () => Promise<Made>): Promise<Made> {
-  try {
-    return await make()
-  } catch (error) {
+  return make().catch(async (error) => {
     await rm(path, { recursive: true, force: true }).catch(() => {})
     throw error
-  }
+  })
 }
 
 /**

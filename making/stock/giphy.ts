@@ -83,10 +83,8 @@ export async function searchGiphy({ kind, query }: GifSearch, page = 1) {
 /** Keeps a key that the service accepts; fails with its words for any other. */
 export async function saveGiphyKey(key: string): Promise<void> {
   await setApiKey('giphy', key)
-  try {
-    await ask('/gifs/trending', { limit: 1, rating: 'pg' })
-  } catch (error) {
+  await ask('/gifs/trending', { limit: 1, rating: 'pg' }).catch(async (error) => {
     await removeApiKey('giphy')
     throw error
-  }
+  })
 }

@@ -31,12 +31,10 @@ async function ensureBlender(steps: Steps) {
   const { ready, installable, platform } = await status()
   if (ready) return
   if (!installable) throw new EngineError(`Kein Blender-Build für ${platform}.`, 'EMISSING')
-  try {
-    await install(steps)
-  } catch (error) {
+  await install(steps).catch((error) => {
     steps.signal?.throwIfAborted()
     throw new EngineError(messageOf(error), 'EMISSING')
-  }
+  })
 }
 
 /** The script reads files: a record becomes one. */

@@ -74,12 +74,10 @@ export async function normalizeAudio(
     await rm(temp, { force: true })
     return failed(`loudnorm failed: ${corrected.spawnError ?? corrected.stderr.slice(-200)}`)
   }
-  try {
-    await rename(temp, audioPath)
-  } catch (error) {
+  await rename(temp, audioPath).catch(async (error) => {
     await rm(temp, { force: true })
     throw error
-  }
+  })
   return { success: true, inputLufs, outputLufs: target }
 }
 

@@ -113,12 +113,10 @@ async function probe(path: string): Promise<MediaFacts | null> {
 }
 
 async function makeDisplayVersion(file: string, projectPath: string, uuid: string) {
-  try {
-    return await generateDisplayVersion(file, projectPath, uuid)
-  } catch (error) {
+  return generateDisplayVersion(file, projectPath, uuid).catch((error) => {
     console.warn('[AssetRegistry] Display-version generation failed (using original):', messageOf(error))
     return NO_DISPLAY
-  }
+  })
 }
 
 /** The file's own facts first, then the caller's; a picture's size can come from its display copy. */

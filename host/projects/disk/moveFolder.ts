@@ -13,12 +13,10 @@ async function moveBeside(from: string, to: string) {
   const parent = dirname(dirname(real))
   const beside = join(parent, await freeNameIn(parent, basename(real)))
   await symlink(beside, to, 'junction')
-  try {
-    await rename(real, beside)
-  } catch (error) {
+  await rename(real, beside).catch(async (error) => {
     await unlink(to)
     throw error
-  }
+  })
   noteLinked(beside)
   allowChosen([beside])
 }
@@ -30,10 +28,8 @@ export async function moveFolder(from: string, to: string): Promise<void> {
     await symlink(target, to, 'junction')
     return unlink(from)
   }
-  try {
-    await rename(from, to)
-  } catch (error) {
+  await rename(from, to).catch(async (error) => {
     if (codeOf(error) !== 'EXDEV' || !(await isLink(dirname(from)))) throw error
     await moveBeside(from, to)
-  }
+  })
 }

@@ -27,12 +27,10 @@ export async function fillAside<T>(parent: string, fill: (folder: string) => Pro
     // Nobody knows this folder; the one around it is what refuses.
     throw Object.assign(error, { path: parent })
   })
-  try {
-    return await fill(folder)
-  } catch (error) {
+  return fill(folder).catch(async (error) => {
     await removeTree(folder, 0, 0).catch(() => {})
     throw error
-  }
+  })
 }
 
 /** Has a folder filled beside its place and puts it there when it is whole; a failure or a kill leaves no half of it. */

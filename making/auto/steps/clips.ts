@@ -24,12 +24,10 @@ async function makeRoom(work: ClipWork): Promise<void> {
   await releaseEngines(deps, ctl, { chatModel: true, needsRoom: true, onEvent })
   if (!engine.vramMb || !deps.waitForGpu) return
   const wait = { needMb: engine.vramMb, label: engine.name, timeoutMs: CARD_WAIT_MS }
-  try {
-    await deps.waitForGpu({ ...wait, signal: ctl.signal, onEvent })
-  } catch (error) {
+  await deps.waitForGpu({ ...wait, signal: ctl.signal, onEvent }).catch((error) => {
     ctl.throwIfStopped()
     throw engineDead(work, 'vram', `${engine.name} hat keinen Platz auf der Grafikkarte. ${messageOf(error)}`)
-  }
+  })
 }
 
 /** The same control with an end of its own: what fails for all ends the clips beside it too. */
@@ -85,13 +83,11 @@ export const clips: AutoStep = {
                 await chains.run(chain)
               }
             })
-      try {
-        await Promise.all(workers)
-      } catch (error) {
+      await Promise.all(workers).catch(async (error) => {
         end()
         await Promise.allSettled(workers)
         throw error
-      }
+      })
       await work.smoothing.finished()
       await fillGaps(work)
     } finally {

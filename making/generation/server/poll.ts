@@ -71,12 +71,10 @@ export async function pollHistory(
   let failures = 0
   let isMissing = false
   for (let read = 0; read < reads; read++) {
-    try {
-      await abortableSleep(POLL_MS, signal)
-    } catch (error) {
+    await abortableSleep(POLL_MS, signal).catch(async (error) => {
       await cancelPrompt(id)
       throw error
-    }
+    })
     const path = `/history/${encodeURIComponent(id)}`
     const answer = await comfyRequest<Record<string, HistoryEntry> | null>(path, {}, REQUEST_TIMEOUTS_MS.poll)
     if (answer.transportError) {
