@@ -302,4 +302,9 @@ test('the wheel and the keys lead to each of many clips that were found, whateve
   await page.focus('[aria-label="Timeline durchsuchen"]')
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   await page.waitForSelector('[data-clip-id="clip-0"][data-selected]')
+  // Whoever pressed a hit closes the search with Escape, too, and keeps what was found.
+  await click(page, '[aria-label="Treffer"] button')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[aria-label="Treffer"]', { hidden: true })
+  expect(await page.$('[data-clip-id][data-selected]')).not.toBeNull()
 })

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { TimelineTrack } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
-import { IconButton, SearchField } from '@/ui/shell/kit'
+import { alone, IconButton, SearchField } from '@/ui/shell/kit'
 import { HitList } from './HitList'
 import { SEARCH_TYPES, type SearchType, searchTimeline } from './search'
 
@@ -25,14 +25,17 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
     onSelectResult(hits[at]!.clipId, hits[at]!.startTime)
   }
   const chooseStep = (step: 1 | -1) => choose(wrap(current + step))
-  const search = (text: string) => {
+  const lookFor = (text: string, ofType = type) => {
     setQuery(text)
+    setType(ofType)
     setIndex(0)
   }
 
+  /** Also from what was pressed in it, such as a hit. */
+  const onEscape = (event: React.KeyboardEvent) => event.key === 'Escape' && alone(onClose)(event)
   const onKeyDown = (event: React.KeyboardEvent) => {
+    if (event.key === 'Escape') return
     event.stopPropagation()
-    if (event.key === 'Escape') return onClose()
     const isEnter = event.key === 'Enter' || event.key === 'F3'
     const isArrow = event.key === 'ArrowDown' || event.key === 'ArrowUp'
     if (!isEnter && !isArrow) return
@@ -47,14 +50,14 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
     <IconButton size="xs" {...{ icon, title }} disabled={!hits.length} onClick={() => chooseStep(step)} />
   )
   return (
-    <div className="shrink-0 border-b border-line bg-surface-2">
+    <search className="shrink-0 border-b border-line bg-surface-2" onKeyDown={onEscape}>
       <div className="flex h-9 items-center gap-1.5 px-2">
         <SearchField
           autoFocus
           value={query}
           placeholder="Clip oder Effekt suchen..."
           label="Timeline durchsuchen"
-          onChange={search}
+          onChange={(text) => lookFor(text)}
           onKeyDown={onKeyDown}
           wrapper={false}
           className="w-64"
@@ -62,10 +65,7 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
         <select
           value={type}
           aria-label="Clipart"
-          onChange={(event) => {
-            setType(event.target.value as SearchType)
-            setIndex(0)
-          }}
+          onChange={({ target }) => lookFor(query, target.value as SearchType)}
           className="h-7 rounded-lg bg-surface-3 px-2 text-[12px]"
         >
           {SEARCH_TYPES.map(({ value, label }) => (
@@ -83,6 +83,6 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
         <IconButton size="xs" icon="close" title="Schließen (Esc)" onClick={onClose} />
       </div>
       {hits.length > 0 && <HitList hits={hits} current={current} onChoose={choose} />}
-    </div>
+    </search>
   )
 }
