@@ -103,10 +103,9 @@ export function FileDialog(props: Props) {
     setReplaces(null)
     setSearch('')
     const place = await folder.open(path)
-    if (place?.file) {
-      setSelected(new Set([place.file]))
-      if (kind === 'save') setName(place.file)
-    }
+    if (place?.file) setSelected(new Set([place.file]))
+    // A path that has led to a folder is no file's name.
+    if (place && kind === 'save') setName((typed) => place.file ?? (/[\\/]/.test(typed) ? props.name : typed))
     return place
   }
   const enterFolder = async (path: string) => {
