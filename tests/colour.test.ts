@@ -183,6 +183,19 @@ test('an imported table turns the preview and the film, also after a restart', a
   await untilShown(CYAN)
 })
 
+test('whoever compares colour looks comes back to the one from a file', async () => {
+  if ((await shownColour())[0]! > 128) await takeTable()
+  await openStyles()
+  for (const [look, colour] of [
+    ['Keine', RED],
+    ['Kippen.cube', CYAN],
+  ] as const) {
+    await click(page, 'aside button[aria-label=LUT]')
+    await click(page, `[role=menuitemradio][data-label="${look}"]`)
+    await untilShown(colour)
+  }
+})
+
 test('the eyedropper takes a colour as the table leaves it, for all chosen clips and in one step', async () => {
   if ((await shownColour())[0]! > 128) await takeTable()
   await openStyles()

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { messageOf } from '@/common/basics'
-import { keptLut, parseLutFile } from '@/common/colour'
+import { type KeptLut, keptLut, parseLutFile } from '@/common/colour'
 import { importedLuts } from '@/common/editing/effects'
 import { LUT_LOOK_NAMES } from '@/common/effects'
 import { valuesEqual } from '@/common/graphics'
@@ -13,12 +13,16 @@ import type { GradingProps } from '../useGrading'
 
 const ownLuts = (state: EditorState) => importedLuts(clipsOfFilm(state))
 
+/** Those that clips have had since the start, by name: whoever compares looks comes back to theirs. */
+const knownLuts = new Map<string, KeptLut | undefined>()
+
 /** Twice what 65 steps take; the window would wait for others. */
 const LARGEST_BYTES = 20_000_000
 
 export function LutSection({ grading }: GradingProps) {
   const { apply, dispatch, getState } = useEditor()
   const own = useEditorSelector(ownLuts, valuesEqual)
+  for (const [table, name] of own) knownLuts.set(name, getState().lutTables[table])
   const input = useRef<HTMLInputElement>(null)
   const { clip, settings } = grading
   const { lut } = settings
@@ -40,12 +44,8 @@ export function LutSection({ grading }: GradingProps) {
   }
   const choose = (name: string) => {
     if (!name) return remove()
-    const lutTable = getState().lutTables[name]
-    const lutFilename = own.find(([table]) => table === name)?.[1] ?? name
-    dispatch({
-      type: 'APPLY_LUT',
-      payload: { clipId: clip.id, lutFilename, lutIntensity: 1, ...(lutTable && { lutTable }) },
-    })
+    const payload = { clipId: clip.id, lutFilename: name, lutIntensity: 1, lutTable: knownLuts.get(name) }
+    dispatch({ type: 'APPLY_LUT', payload })
   }
   return (
     <FixedSection title="LUT" icon="grid_on" hasChanges={Boolean(lut)} onReset={remove}>
@@ -53,10 +53,10 @@ export function LutSection({ grading }: GradingProps) {
         <SelectField
           title="LUT"
           aria-label="LUT"
-          value={lut?.table ?? lut?.filename ?? ''}
+          value={lut?.filename ?? ''}
           options={[
             { value: '', label: 'Keine' },
-            ...own.map(([value, label]) => ({ value, label })),
+            ...[...knownLuts.keys()].map((name) => ({ value: name, label: name })),
             ...choicesOf(LUT_LOOK_NAMES),
           ]}
           onChange={({ target }) => choose(target.value)}
