@@ -20,24 +20,24 @@ export function onFrame(clip: ActiveClip, scene: LayoutScene, steps: Mat4 | null
 export const middleAt = (clip: ActiveClip, scene: LayoutScene): Point =>
   throughMatrix(onFrame(clip, scene, matrixOf(layOut(clip, scene).steps, scene)), { x: 0, y: 0 })
 
-/** Turns ways on the frame into those of a clip's own position, whatever leads it or brings it nearer. */
-export function ownWays(clip: ActiveClip, scene: LayoutScene): (way: Point) => Point {
+/** Turns places on the frame into ways of a clip's own position, whatever leads it or brings it nearer. */
+function wayTo(clip: ActiveClip, scene: LayoutScene): (place: Point) => Point {
   const { posX, posY } = placementOf(clip)
   const seenAt = ({ x, y }: Point) =>
     middleAt({ ...clip, props: { ...clip.props, posX: posX + x, posY: posY + y } }, scene)
-  const [now, ways] = [middleAt(clip, scene), cornersOf({ width: 20, height: 20 })]
+  const ways = cornersOf({ width: 20, height: 20 })
   const back = homographyBetween(ways.map(seenAt), ways)
-  return ({ x, y }) => (back ? projected(back, { x: now.x + x, y: now.y + y }) : { x: 0, y: 0 })
+  return (place) => (back ? projected(back, place) : { x: 0, y: 0 })
+}
+
+/** The same for ways on the frame. */
+export function ownWays(clip: ActiveClip, scene: LayoutScene): (way: Point) => Point {
+  const [now, toOwn] = [middleAt(clip, scene), wayTo(clip, scene)]
+  return ({ x, y }) => toOwn({ x: now.x + x, y: now.y + y })
 }
 
 /** The position that a clip needs for its middle to be seen at a point, whatever else moves it. */
-export function positionAt(
-  clip: ActiveClip,
-  scene: LayoutScene,
-  point: Point,
-): { posX: number; posY: number } {
-  const { posX, posY } = placementOf(clip)
-  const now = middleAt(clip, scene)
-  const way = ownWays(clip, scene)({ x: point.x - now.x, y: point.y - now.y })
+export function positionAt(clip: ActiveClip, scene: LayoutScene, point: Point) {
+  const [{ posX, posY }, way] = [placementOf(clip), wayTo(clip, scene)(point)]
   return { posX: posX + way.x, posY: posY + way.y }
 }
