@@ -379,6 +379,21 @@ describe('a film that is read at another rate', () => {
     },
   )
 
+  test.each([
+    [true, 'wird noch aufgenommen'],
+    [false, 'liegt nicht im Projekt'],
+  ])(
+    'is left alone outside of the project (still recorded: %s), and why is said',
+    async (isGrowing, reason) => {
+      const warn = vi.spyOn(globalToast, 'warning')
+      const { history, interpret } = open()
+      const outside = { ...film, path: '/karte/a.mp4', isGrowing }
+      await interpretFootage(history as unknown as EditorContextValue, outside, { inputColorSpace: 'linear' })
+      expect(warn).toHaveBeenLastCalledWith(expect.stringContaining(reason))
+      expect(interpret).not.toHaveBeenCalled()
+    },
+  )
+
   test('gets a new small picture only when the old one is gone', async () => {
     const { history } = open()
     const small = () => history.getState().media[0]!.thumbnail

@@ -43,12 +43,12 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
   const api = globalThis.desktopApi
   const project = currentProject.get()
   if (!api || !project) return change({ interpretation })
-  if (!source.startsWith(`${withSlashes(project.path)}/`)) {
-    globalToast.warning(
-      `„${item.name}“ liegt nicht im Projekt. Hole es mit „Zusammenführen“ im Projekt-Manager hinein, dann lässt es sich neu interpretieren.`,
+  if (!source.startsWith(`${withSlashes(project.path)}/`))
+    return void globalToast.warning(
+      item.isGrowing
+        ? `„${item.name}“ wird noch aufgenommen. Danach lässt es sich neu interpretieren.`
+        : `„${item.name}“ liegt nicht im Projekt. Hole es mit „Zusammenführen“ im Projekt-Manager hinein, dann lässt es sich neu interpretieren.`,
     )
-    return
-  }
   const fail = (error: string) =>
     globalToast.error(`${item.name} konnte nicht neu interpretiert werden: ${error}`)
   const own = await api.ffmpeg.getMetadata(source)
