@@ -595,7 +595,7 @@ test('photos that find no room on a full disk are told of once, with their numbe
   ])
 })
 
-test('a sound that is dragged out of a web page is written into the project, since it lies nowhere else', async () => {
+test('a sound that is dragged out of a web page is written into the project, since it lies nowhere else, and looked through there', async () => {
   const opened = openEditor('/p', project([]))
   const written: string[] = []
   const editor = bringingIn(opened, {
@@ -607,11 +607,14 @@ test('a sound that is dragged out of a web page is written into the project, sin
     }),
   })
   const writeFile = async (path: string) => ({ success: written.push(path) > 0 })
-  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: { writeFile } })
+  const missingFrom = vi.fn(async () => ({ success: true, from: null }))
+  const stat = async () => ({ success: true, size: 3 })
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: { stat, writeFile }, ffmpeg: { missingFrom } })
   const file = new File(['...'], 'Möwen.mp3', { type: 'audio/mpeg' })
   await importSources([{ name: file.name, type: file.type, size: 3, path: '', file }], editor)
   expect(opened.history.getState().media).toMatchObject([{ name: 'Möwen.mp3', path: written[0] }])
   expect(written[0]).toMatch(/^\/p\/assets\/media\/audio\/.*\.mp3$/)
+  expect(missingFrom).toHaveBeenCalledWith(written[0])
 })
 
 test('all files of one import are copied, whatever is chosen for the next one meanwhile', async () => {

@@ -359,7 +359,7 @@ async function importAll(
     if (isPassing) editor.absorb((state) => actions.reduce(syncedReducer, state))
     else editor.apply(actions, step)
     if (api && path && !isPassing) noteImported(item.id, path)
-    if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
+    if (api && item.path) examine(api, editor, item, (!isPassing && path) || item.path)
   }
   for (const files of [unfit, refused, staying])
     if (files.length > 0) globalToast.error(fewOf(files), files.length > 1 ? 0 : undefined)
