@@ -56,13 +56,15 @@ test('a request is prepared as a plan, applied, and taken back with one undo', a
   await pressKeys(app.page, 'Control+KeyZ')
   await expect.poll(clips).toEqual([clipId])
 
-  // In the field it brings back the words that were deleted there.
+  // In the field it brings back the words that were deleted there, and then takes back all that were typed.
+  const prompt = () => app.page.$eval(field, (area) => (area as HTMLTextAreaElement).value)
   await click(app.page, field)
   await app.page.keyboard.type('Und jetzt')
   for (const keys of ['Control+KeyA', 'Backspace', 'Control+KeyZ']) await pressKeys(app.page, keys)
-  expect(await app.page.$eval(field, (prompt) => (prompt as HTMLTextAreaElement).value)).toBe('Und jetzt')
+  expect(await prompt()).toBe('Und jetzt')
+  await pressKeys(app.page, 'Control+KeyZ')
+  expect(await prompt()).toBe('')
   expect(await clips()).toEqual([clipId])
-  for (const keys of ['Control+KeyA', 'Backspace']) await pressKeys(app.page, keys)
 })
 
 test('the film is rendered as a plan has left it, in the chat', async () => {

@@ -29,5 +29,10 @@ export function keepWriting(): void {
     if (event.inputType.startsWith('history') && event.target !== document.activeElement)
       event.preventDefault()
   }
-  listen(document, { mousedown: onPress, beforeinput }, true)
+  // React writes the words of a text area into the page with every letter, by which the browser undoes each alone.
+  const focusin = ({ target }: FocusEvent) => {
+    if (target instanceof HTMLTextAreaElement)
+      Object.defineProperty(target, 'defaultValue', { writable: true, configurable: true })
+  }
+  listen(document, { mousedown: onPress, beforeinput, focusin }, true)
 }
