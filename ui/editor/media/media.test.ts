@@ -394,6 +394,14 @@ describe('a film that is read at another rate', () => {
     },
   )
 
+  test('is converted only once it is recorded to its end', async () => {
+    const warn = vi.spyOn(globalToast, 'warning')
+    const { history } = open()
+    await convertFrameRate(history as unknown as EditorContextValue, { ...film, isGrowing: true })
+    expect(warn).toHaveBeenLastCalledWith(expect.stringContaining('wird noch aufgenommen'))
+    expect(history.getState().media[0]!.path).toBe(film.path)
+  })
+
   test('gets a new small picture only when the old one is gone', async () => {
     const { history } = open()
     const small = () => history.getState().media[0]!.thumbnail

@@ -81,6 +81,10 @@ export function FontsPanel() {
   const hasMore = isReady && shown.length < filtered.length
   const showMore = useCallback(() => setCount((current) => current + FONTS_PAGE_SIZE), [])
   const sentinel = useInfiniteScrollSentinel({ onLoadMore: showMore, hasMore })
+  const fromTop = (choose: (value: string) => void) => (value: string) => {
+    choose(value)
+    setCount(FONTS_PAGE_SIZE)
+  }
 
   const add = useCallback(
     ({ name, weights }: FontLibraryEntry) => {
@@ -101,16 +105,10 @@ export function FontsPanel() {
     <Browser
       label="Schriften"
       search={search}
-      onSearch={(text) => {
-        setSearch(text)
-        setCount(FONTS_PAGE_SIZE)
-      }}
+      onSearch={fromTop(setSearch)}
       categories={FONT_CATEGORIES.map(({ id, name }) => ({ id, label: name }))}
       activeId={category}
-      onCategory={(id) => {
-        setCategory(id)
-        setCount(FONTS_PAGE_SIZE)
-      }}
+      onCategory={fromTop(setCategory)}
       empty={isReady && filtered.length === 0 && { icon: 'text', message: 'Keine Schriftarten gefunden' }}
       hasMore={hasMore}
       sentinel={sentinel}

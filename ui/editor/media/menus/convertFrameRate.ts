@@ -17,6 +17,8 @@ async function convert(editor: Editor, item: MediaItem) {
   const project = currentProject.get()
   const source = filePathOf(item.path || item.url)
   if (!api || !project || !source) return
+  if (item.isGrowing)
+    return void globalToast.warning(`„${item.name}“ wird noch aufgenommen. Konvertiere es danach.`)
   const typed = await askText({
     title: item.name,
     text: `Verfügbar: ${VFR_TARGET_RATES.join(', ')}`,
