@@ -3,6 +3,7 @@ import type { DialogProps } from '@/ui/editor/features'
 import { useDispatch, useEditorView } from '@/ui/editor/state'
 import {
   ChoiceField,
+  choicesOf,
   FIELD_LABEL_CLASS,
   inputClass,
   Modal,
@@ -10,13 +11,9 @@ import {
   PlainButton,
   TextInput,
 } from '@/ui/shell/kit'
-import {
-  SMART_BIN_COLORS,
-  SMART_BIN_MEDIA_TYPES,
-  type SmartBinCriteria,
-  type SmartBinRecord,
-} from './smartBins'
+import { SMART_BIN_COLORS, type SmartBinCriteria, type SmartBinRecord } from './smartBins'
 
+const SMART_BIN_MEDIA_TYPES = choicesOf({ all: 'Alle Typen', video: 'Video', audio: 'Audio', image: 'Bild' })
 const COLOR_NAMES = ['Blau', 'Grün', 'Gelb', 'Rot']
 
 const numberOrNull = (text: string) => (text === '' || Number.isNaN(Number(text)) ? null : Number(text))

@@ -24,13 +24,6 @@ export const SMART_BIN_COLORS = [
   'var(--m3-error-container)',
 ]
 
-export const SMART_BIN_MEDIA_TYPES = [
-  { value: 'all', label: 'Alle Typen' },
-  { value: 'video', label: 'Video' },
-  { value: 'audio', label: 'Audio' },
-  { value: 'image', label: 'Bild' },
-]
-
 export function filterBySmartBin(media: readonly MediaItem[], criteria: SmartBinCriteria): MediaItem[] {
   const { type, durationMin, durationMax, namePattern } = criteria
   const wanted = namePattern && searchable(namePattern)

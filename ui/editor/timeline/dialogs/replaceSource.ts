@@ -34,7 +34,7 @@ import { inWords } from '@/common/reasons'
 import { stretchOfMedium } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { chosenWith } from '@/ui/editor/commands'
+import { chosenWith, isKeptFromTools } from '@/ui/editor/commands'
 import { featuresWith } from '@/ui/editor/features'
 import { reversedCopy } from '@/ui/editor/kit'
 import { type EditorContextValue, stopLastingWork, workOn } from '@/ui/editor/state'
@@ -295,7 +295,8 @@ export async function replaceSource(
   const later = isKnown ? 0 : await laterIn(film.state(), clips[0]!, item)
   if (later === null) return
   const before = state()
-  const meant = clips.flatMap(({ id }) => piecesOf(before.tracks, id))
+  const isFree = (clip: TimelineClip) => !isKeptFromTools({ getState: film.state }, clip)
+  const meant = clips.flatMap(({ id }) => piecesOf(before.tracks, id)).filter(isFree)
   const asLate = { ...item, duration: (stretchOfMedium(item).length ?? 0) - later }
   const left = Math.max(0, ...meant.map((clip) => leftBehind(clip, mediumOf(clip, before.media), asLate)))
   const sameMoment = later
