@@ -1,4 +1,5 @@
 import { type RefCallback, useCallback } from 'react'
+import { endingAll } from '@/common/store'
 import { consume, listen } from './events'
 
 /** Fields, sliders and choices need the arrows themselves: they stay stops of their own. */
@@ -46,12 +47,8 @@ export function oneStop(bar: HTMLElement): () => void {
   }
   const changes = new MutationObserver(arrange)
   changes.observe(bar, { childList: true, subtree: true, attributeFilter: ['disabled'] })
-  const stopListening = listen(bar, { focusin: enter, keydown: press })
   arrange()
-  return () => {
-    changes.disconnect()
-    stopListening()
-  }
+  return endingAll(listen(bar, { focusin: enter, keydown: press }), () => changes.disconnect())
 }
 
 export const useOneStop = (): RefCallback<HTMLElement> =>

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { endingAll } from '@/common/store'
 import { listen } from '@/ui/shell/kit'
 import { type PictureElement, usePreviewScope } from '../panel/previewScope'
 import { isDrawable } from './effectFrame'
@@ -6,9 +7,7 @@ import { useLatePicture } from './useLatePicture'
 
 /** Calls back for every picture that an element brings, also after a seek. */
 function watch(source: PictureElement, draw: () => void): () => void {
-  if (!(source instanceof HTMLVideoElement)) {
-    return listen(source, { load: draw })
-  }
+  if (!(source instanceof HTMLVideoElement)) return listen(source, { load: draw })
   let request = 0
   const onFrame = () => {
     // Asked for first: a picture that comes while this one is drawn may be the last for long.
@@ -17,11 +16,9 @@ function watch(source: PictureElement, draw: () => void): () => void {
   }
   request = source.requestVideoFrameCallback(onFrame)
   // Hidden ones call back for no picture, and one that begins at its start needs no seek.
-  const stopListening = listen(source, { seeked: draw, loadeddata: draw })
-  return () => {
-    source.cancelVideoFrameCallback(request)
-    stopListening()
-  }
+  return endingAll(listen(source, { seeked: draw, loadeddata: draw }), () =>
+    source.cancelVideoFrameCallback(request),
+  )
 }
 
 /**
