@@ -58,6 +58,8 @@ test('a ready-made shape is put in, bent, trimmed, coloured and moved', async ()
   await page.locator('aside [aria-label="Trim Paths: Enable"]').click()
   await choose('Hinzufügen', 'Twist')
   await page.waitForSelector('aside article[aria-label=Twist]')
+  await choose('Hinzufügen', 'Pucker & Bloat')
+  await page.waitForSelector('aside article[aria-label^=Pucker]')
   await press('Bewegung')
   await choose('Skalierung X', 'Custom Code')
   const code = await page.waitForSelector('aside textarea[aria-label="Custom Code"]')
@@ -77,7 +79,11 @@ test('a ready-made shape is put in, bent, trimmed, coloured and moved', async ()
     props: {
       fill: { type: 'linear-gradient', gradient: { stops: [{}, { offset: 0.51 }, {}] } },
       trimPaths: { start: 0, end: 100, offset: 0 },
-      modifiers: [{ type: 'twist', params: { angle: 45, center: 50 } }],
+      // Each is seen at once.
+      modifiers: [
+        { type: 'twist', params: { angle: 45, center: 50 } },
+        { type: 'puckerBloat', params: { amount: 30 } },
+      ],
       expressions: {
         rotation: { type: 'sineWave' },
         // Titles change.

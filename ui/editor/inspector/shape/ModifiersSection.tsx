@@ -30,7 +30,7 @@ const KINDS: Readonly<Record<string, { label: string; rows: readonly Row[] }>> =
     ],
   },
   offsetPath: { label: 'Offset Path', rows: [['amount', 'Amount', [-100, 100, 1], 'px', 0, 10]] },
-  puckerBloat: { label: 'Pucker & Bloat', rows: [['amount', 'Amount', [-100, 100, 1], '%', 0]] },
+  puckerBloat: { label: 'Pucker & Bloat', rows: [['amount', 'Amount', [-100, 100, 1], '%', 0, 30]] },
   twist: {
     label: 'Twist',
     rows: [
