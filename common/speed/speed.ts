@@ -139,10 +139,10 @@ export function isSameSpeed(a: SpeedSettings | undefined, b: SpeedSettings | und
   return isSameCurve(partOf(one).of, partOf(other).of)
 }
 
-/** Whether nothing but other settings differ from those of a clip with a curve, so that it lasts as long as before. */
-export function keepsCurve(old: SpeedSettings | undefined, now: SpeedSettings | undefined): boolean {
+/** Whether nothing but other settings differ from those of a clip, so that it lasts as long as before. */
+export function keepsLength(old: SpeedSettings | undefined, now: SpeedSettings | undefined): boolean {
   const [before, after] = [speedCurveOf(old), speedCurveOf(now)]
-  return before !== undefined && after !== undefined && isSameCurve(before, after)
+  return before && after ? isSameCurve(before, after) : isSameSpeed(old, now)
 }
 
 /** The settings of two adjacent clips as those of one, of which the first takes up a share. */

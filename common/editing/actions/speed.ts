@@ -6,7 +6,7 @@ import {
   type SpeedTransition,
   type TimelineTrack,
 } from '@/common/project'
-import { DEFAULT_SPEED, keepsCurve } from '@/common/speed'
+import { DEFAULT_SPEED, keepsLength } from '@/common/speed'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { coverClips, findClip, mapAllClips } from '../ops/find'
@@ -28,7 +28,7 @@ export function changeSpeed(state: EditorState, clipIds: readonly string[], { sp
       const found = findClip(state.tracks, id)
       if (!found) return []
       const { clip, track } = found
-      const faster = keepsCurve(clip.speed, speed) ? { ...clip, speed } : atSpeed(clip, speed)
+      const faster = keepsLength(clip.speed, speed) ? { ...clip, speed } : atSpeed(clip, speed)
       const isLate = keeps === 'end' && !leadsFilm(track)
       return [[clip, isLate ? { ...faster, start: Math.max(0, clipEnd(clip) - faster.duration) } : faster]]
     }),

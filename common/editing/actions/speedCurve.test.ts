@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { clipEnd, type EditorState, type SpeedSettings, type TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime, speedAdjustedDuration } from '@/common/speed'
+import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import { type ActionType, actionWith } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
@@ -108,4 +109,16 @@ test('a piece of a curve keeps its length when only its sound is set differently
   const changed = run(cut, edit('UPDATE_CLIP_SPEED', { clipId: 'A_a', speed }))
   expect(clipOf(changed, 'A_a').duration).toBe(piece.duration)
   expect(clipOf(changed, 'A_a').speed?.audio?.keepPitch).toBe(true)
+})
+
+test('a speed that is set again is no further step where a sound goes on below the next picture', () => {
+  const piece = (id: string, start: number, end: number, from: number) =>
+    clip(id, start, end - start, { inPoint: from, outPoint: from + end - start })
+  const pictures = track('t1', [piece('A', 0, 3, 1), piece('B', 3, 7, 8)])
+  const sounds = track('a1', [piece('S', 0, 3.4, 1), piece('T', 3.4, 7, 8.4)], { type: 'audio' })
+  const linkedPairs = [linkPair('A', 'S'), linkPair('B', 'T')]
+  const history = createEditorHistory(project([pictures, sounds], { linkedPairs }))
+  const speed = { mode: 'standard', rate: 0.62 }
+  for (const _ of ['set', 'again']) history.apply([edit('UPDATE_CLIP_SPEED', { clipIds: ['A', 'S'], speed })])
+  expect(history.historyStack).toHaveLength(2)
 })

@@ -1,4 +1,4 @@
-import type { ChangeEvent, HTMLAttributes, ReactNode } from 'react'
+import type { HTMLAttributes, ReactNode, SyntheticEvent } from 'react'
 import { clamp } from '@/common/basics'
 import { cx } from '../classes'
 import { useSliderValue } from './useSliderValue'
@@ -10,7 +10,7 @@ interface SliderTrackProps {
   sliderValue: number
   trackGradient?: string
   accentColor?: string
-  onChange: (event: ChangeEvent<HTMLInputElement>) => void
+  onChange: (event: SyntheticEvent<HTMLInputElement>) => void
   onDragStart?: () => void
   disabled?: boolean
   label?: string
@@ -48,7 +48,7 @@ export function SliderTrack(props: SliderTrackProps) {
         step={props.step}
         value={props.sliderValue}
         disabled={disabled}
-        onChange={props.onChange}
+        onInput={props.onChange}
         onMouseDown={({ button }) => button === 0 && props.onDragStart?.()}
         onTouchStart={props.onDragStart}
         className="absolute inset-0 m-0 w-full cursor-pointer opacity-0 disabled:cursor-not-allowed"

@@ -1,4 +1,4 @@
-import { type ChangeEvent, useContext, useRef, useState } from 'react'
+import { type SyntheticEvent, useContext, useRef, useState } from 'react'
 import { endingAll } from '@/common/store'
 import { listen, onEscape } from '../events'
 import { TrialContext } from './InlineNumberField'
@@ -33,9 +33,9 @@ export function useSliderValue(options: SliderValueOptions) {
   }
   const { throttled, cancel } = useThrottledCallback(tell, throttleMs)
 
-  function handleChange(event: ChangeEvent<HTMLInputElement>) {
+  function handleChange(event: SyntheticEvent<HTMLInputElement>) {
     if (isGivenUp.current) return
-    const position = Number(event.target.value)
+    const position = Number(event.currentTarget.value)
     const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
     latest.current = next
     setLocalValue(next)
