@@ -56,6 +56,19 @@ test('a gathered medium stays itself and outlives its source', async () => {
   expect(existsSync(join(path, (await record()).local_path!))).toBe(true)
 })
 
+test('what a medium played before stays in the project when its new file is gathered there', async () => {
+  const { path, outside } = await projectWithOutsideFile()
+  const first = await importAsset(path, outside, 'copy')
+  if (!first.success) throw new Error(first.error)
+  const other = join(dirname(outside), 'Ton – 2.wav')
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=2', other)
+  expect(await relinkMedium(path, first.uuid, other, false)).toMatchObject({ success: true })
+  const gathered = await gatherMedium(path, first.uuid, other)
+  if (!gathered.success) throw new Error(gathered.error)
+  const held = [first, gathered].map(({ metadata }) => readFileSync(join(path, metadata.local_path!)).length)
+  expect(held).toEqual([outside, other].map((file) => readFileSync(file).length))
+})
+
 test('new media follow a folder that the user has moved to another disk', async () => {
   const { path, outside, uuid } = await projectWithOutsideFile()
   await gatherMedium(path, uuid, outside)

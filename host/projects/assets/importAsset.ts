@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
+import { pick } from '@/common/basics'
 import { isShownByPages, type MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import { NO_FFMPEG } from '@/common/reasons'
 import type { Failure } from '@/common/results'
-import { codeOf, expectFile, failed, mayFail, messageOf } from '@/host/ground'
+import { codeOf, expectFile, failed, isEqualOrUnder, mayFail } from '@/host/ground'
 import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
 import { calculateChecksum, determineAssetType, kindOfFile, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
@@ -33,8 +34,11 @@ export async function importAsset(
   source: string,
   mode: ImportMode = 'copy',
   facts: AssetFacts = {},
-  uuid: string = randomUUID(),
+  mediaId?: string,
 ): Promise<ImportAnswer> {
+  const uuid = mediaId ?? randomUUID()
+  // Whoever goes back to the file that a medium had before finds it there.
+  const name = mediaId && !isEqualOrUnder(source, projectPath) ? `${mediaId}_${Date.now()}` : uuid
   console.log(`[AssetRegistry] Importing asset: ${source} (mode: ${mode})`)
   const named = determineAssetType(source)
   if (named === 'unknown') return unreadable('Unbekannter Dateityp')
@@ -53,8 +57,8 @@ export async function importAsset(
     hashing?.catch(() => {})
     const removeNote = mode === 'link' && !readable ? nothing : await noteImport(projectPath, uuid)
     const placing = readable
-      ? placeReadable(projectPath, source, uuid + readable, type)
-      : placeFile(projectPath, source, uuid + extname(source), type, mode)
+      ? placeReadable(projectPath, source, name + readable, type)
+      : placeFile(projectPath, source, name + extname(source), type, mode)
     const placed = await placing.catch(async (error) => {
       stop.abort()
       await removeNote()
@@ -78,9 +82,7 @@ export async function importAsset(
         local_path: localPath,
         proxy_available: false,
         proxy_path: null,
-        display_path: display.display_path,
-        display_width: display.display_width,
-        display_height: display.display_height,
+        ...pick(display, ['display_path', 'display_width', 'display_height']),
         thumbnail_count: 0,
         checksum,
         ...ofSource,
@@ -113,10 +115,8 @@ async function probe(path: string): Promise<MediaFacts | null> {
 }
 
 async function makeDisplayVersion(file: string, projectPath: string, uuid: string) {
-  return generateDisplayVersion(file, projectPath, uuid).catch((error) => {
-    console.warn('[AssetRegistry] Display-version generation failed (using original):', messageOf(error))
-    return NO_DISPLAY
-  })
+  const failure = '[AssetRegistry] Display-version generation failed (using original):'
+  return (await mayFail(failure, () => generateDisplayVersion(file, projectPath, uuid))) ?? NO_DISPLAY
 }
 
 /** The file's own facts first, then the caller's; a picture's size can come from its display copy. */
