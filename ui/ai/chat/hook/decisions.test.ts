@@ -61,6 +61,23 @@ test('a begun film whose server is there while something else works in its chat 
   vi.unstubAllGlobals()
 })
 
+test('“Stopp”, written while the server of a film is started, ends that, and no film begins', async () => {
+  stubPageStorage()
+  const chat = createChat(() => ({ pinnedChatId: 'stopped' }))
+  chat.say('stopped', { id: 'm', role: 'auto_blocked', prompt: 'Ein Film', decision: null } as never)
+  const server = defer<object>()
+  vi.stubGlobal('desktopApi', { comfy: { start: () => server.promise } })
+  const sendPrompt = vi.fn(async () => {})
+  const environment = () => ({ projectPath: '/film' }) as unknown as CommandEnvironment
+  const starting = decideBlocked(chat, { sendPrompt, environment }, 'm', 'start')
+  await createSender(chat, () => ({ pinnedChatId: 'stopped' })).sendPrompt('Stopp')
+  expect(chat.state.get().messages).toMatchObject([{ decision: 'dismissed' }])
+  server.resolve({ running: true })
+  await starting
+  expect(sendPrompt).not.toHaveBeenCalled()
+  vi.unstubAllGlobals()
+})
+
 test('a film whose server had to be started goes on in its own chat, whichever is shown by then', async () => {
   stubPageStorage()
   const [own, other] = ['1', '2'].map((n) => projectChatId(`${n.repeat(8)}-5555-3333-4444-555555555555`)!)

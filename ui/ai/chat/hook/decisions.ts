@@ -102,7 +102,9 @@ export async function decideBlocked(
   }
   const comfy = globalThis.desktopApi?.comfy
   if (!comfy) return fail('Der lokale Server kann nur aus der Desktop-App gestartet werden.')
-  chat.patch({ startingLocalServer: true }, chatId)
+  const stop = new AbortController()
+  stop.signal.addEventListener('abort', () => decide('dismissed'))
+  chat.patch({ startingLocalServer: stop }, chatId)
   try {
     // Others may use the server by now.
     const begun = await begunRun(card, here)
@@ -111,13 +113,14 @@ export async function decideBlocked(
     if (!status.running) return fail(status.error || 'Der lokale Server ist nicht hochgekommen.')
     const { refreshLocalAvailability } = await import('@/making/generation')
     await refreshLocalAvailability({ force: true })
+    if (stop.signal.aborted) return
     // Only a request can wait for its turn.
     if (begun?.storyboard && runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY }, chatId)
     decide(action === 'start' ? 'started' : 'restarted')
   } catch (error) {
     return fail(inWords(error))
   } finally {
-    chat.patch({ startingLocalServer: false }, chatId)
+    chat.patch({ startingLocalServer: null }, chatId)
   }
   await goOn()
 }

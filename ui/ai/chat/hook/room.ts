@@ -20,7 +20,7 @@ export interface Room {
   /** A request that could not be carried out, to be offered again. */
   readonly returnedPrompt: string
   /** The generation server is on its way for a film that waits for it. */
-  readonly startingLocalServer: boolean
+  readonly startingLocalServer: AbortController | null
   /** The plan whose preview is being made. */
   readonly renderingMsgId: string | null
   readonly sending: readonly Sending[]
@@ -30,7 +30,7 @@ const EMPTY: Room = {
   attachments: [],
   error: null,
   returnedPrompt: '',
-  startingLocalServer: false,
+  startingLocalServer: null,
   renderingMsgId: null,
   sending: [],
 }
@@ -121,9 +121,10 @@ export function beginSending(chatId: string, text: string) {
 
 /** Takes back what is on its way into a chat; false when nothing is. */
 export function takeBack(chatId: string): boolean {
-  const { sending } = roomOf(chatId)
-  for (const { stop } of sending) stop.abort()
-  return sending.length > 0
+  const { sending, startingLocalServer } = roomOf(chatId)
+  const stops = [startingLocalServer, ...sending.map(({ stop }) => stop)]
+  for (const stop of stops) stop?.abort()
+  return stops.some(Boolean)
 }
 
 export type SendingMark = ReturnType<typeof beginSending>

@@ -17,7 +17,7 @@ export function useChatActions(
   // biome-ignore lint/correctness/useExhaustiveDependencies: a chat's operations stay the same
   return useMemo(
     () => ({
-      startingLocalServer,
+      startingLocalServer: startingLocalServer !== null,
       renderingMsgId,
       onPlanDecision: chat.planDecision,
       onRenderPreview: rendersPreviews ? chat.renderPreview : undefined,
