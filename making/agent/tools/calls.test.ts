@@ -1287,6 +1287,9 @@ test('a translucent bar stays so in another colour, until it is told to be opaqu
     ;({ result } = await callTool('list_graphic', {}, after))
     expect(result.shapes).toMatchObject([{ id, fill: listed, opacity: 100 }])
   }
+  const tracks = after.tracks.map((track) => ({ ...track, hidden: true }))
+  ;({ result } = await callTool('list_graphic', {}, { ...after, tracks }))
+  expect(result.shapes).toMatchObject([{ id, hidden: true }])
 })
 
 test.each([

@@ -33,15 +33,15 @@ export function describeGraphicComp(
 
 export function describeTimelineShapes(state: EditorState) {
   const canvas = canvasOf(state)
-  const clips = allClips(state.tracks)
-  const others = clips.filter(({ type }) => type !== 'shape')
+  const others = allClips(state.tracks).filter(({ type }) => type !== 'shape')
   return {
     canvas,
     length: Math.max(5, ...state.tracks.flatMap(({ clips }) => clips.map(clipEnd))),
     background: state.canvasSettings?.backgroundColor ?? '#000000',
-    shapes: clips.filter(({ type }) => type === 'shape').map((clip) => describeShapeClip(clip, canvas)),
-    ...(others.length > 0 && {
-      otherClips: others.map(({ id, type, title }) => ({ id, type, title: title ?? null })),
+    shapes: state.tracks.flatMap(({ hidden, clips }) => {
+      const shapes = clips.filter(({ type }) => type === 'shape')
+      return shapes.map((clip) => ({ ...describeShapeClip(clip, canvas), ...(hidden && { hidden }) }))
     }),
+    otherClips: others.map(({ id, type, title }) => ({ id, type, title: title ?? null })),
   }
 }

@@ -48,7 +48,7 @@ function readable<Field extends string, Item extends Listed>(
 
 /** All shapes of a film, and its other clips where a model can take them, too. */
 function filmShapes(state: EditorState, wanted: Wanted) {
-  const { otherClips = [], ...film } = describeTimelineShapes(state)
+  const { otherClips, ...film } = describeTimelineShapes(state)
   const shapes = readable(film, 'shapes', wanted)
   if (otherClips.length === 0) return shapes
   const whole = { ...shapes, otherClips }

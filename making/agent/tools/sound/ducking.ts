@@ -10,8 +10,8 @@ const SETTINGS = {
   release: { min: 0.01, max: 2, usual: 0.3 },
 } as const
 
-const timeField = (what: string, { min, max, usual }: (typeof SETTINGS)['attack' | 'release']) =>
-  ({ type: 'number', description: `${what} time in seconds, ${min}..${max}. Default ${usual}.` }) as const
+const field = (what: string, { min, max, usual }: (typeof SETTINGS)[keyof typeof SETTINGS]) =>
+  ({ type: 'number', description: `${what}, ${min}..${max}. Default ${usual}.` }) as const
 
 export const applyDucking: AgentTool = {
   name: 'apply_ducking',
@@ -24,20 +24,16 @@ export const applyDucking: AgentTool = {
       description: 'Track holding the speech. Several microphones: all of their tracks in one call.',
     },
     music_track_id: { type: 'string', description: 'Track to lower.' },
-    amount_db: {
-      type: 'number',
-      description: `Attenuation in dB, -60..0. Default ${SETTINGS.amount_db.usual}.`,
-    },
-    attack: timeField('Fade-down', SETTINGS.attack),
-    release: timeField('Fade-up', SETTINGS.release),
+    amount_db: field('Attenuation in dB', SETTINGS.amount_db),
+    attack: field('Fade-down time in seconds', SETTINGS.attack),
+    release: field('Fade-up time in seconds', SETTINGS.release),
   },
   required: ['dialog_track_id', 'music_track_id'],
   changes: true,
   run(project, input) {
-    const { dialog_track_id: wanted, music_track_id: under } = input
     const state = project.state()
-    const dialogue: TimelineTrack[] = wanted.map((id: string) => trackNamed(state, id))
-    const music = trackNamed(state, under)
+    const dialogue: TimelineTrack[] = input.dialog_track_id.map((id: string) => trackNamed(state, id))
+    const music = trackNamed(state, input.music_track_id)
     const [dialogTrackId, musicTrackId] = [dialogue.map(({ id }) => id), music.id]
     if (dialogue.includes(music)) refuse('dialog_track_id and music_track_id must be different tracks')
     const heard = spokenFor(state, { dialogTrackId })
