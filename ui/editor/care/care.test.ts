@@ -126,6 +126,15 @@ describe('light copies', () => {
     expect(made).toEqual(['m 720p', 'hd 480p', 'no job', 'hd 480p'])
   })
 
+  test('that of a removed medium holds up no others, and is made when the medium comes back', async () => {
+    const editor = opened([film])
+    await new Promise((resolve) => setTimeout(resolve))
+    editor.dispatch({ type: 'REMOVE_MEDIA', payload: 'm' })
+    expect(made).toEqual(['m 720p', 'no job'])
+    editor.undo()
+    expect(made).toEqual(['m 720p', 'no job', 'm 720p'])
+  })
+
   test.each([
     ['film', QUEUED],
     ['whole project', { success: false, error: 'ENOENT' }],

@@ -85,15 +85,14 @@ export function followProxies(editor: EditorContextValue): () => void {
     const assetId = item.id
     dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: 'generating' } })
     tell(assetId, 'generating', 0)
-    const answer = await api.proxyAPI
+    await api.proxyAPI
       .generate(folder, assetId, pathOf(item), profile)
-      .catch((error: Error) => ({ success: false as const, error: error.message }))
-    if (answer.success) jobs.set(assetId, answer.jobId)
-    else fail(assetId, answer.error)
+      .then((answer) => jobs.set(assetId, orThrow(answer).jobId))
+      .catch((error: Error) => fail(assetId, error.message))
   }
   const giveUp = (assetId: string, jobId: string) => {
     requested.delete(assetId)
-    jobs.delete(assetId)
+    enter(assetId, null)
     void api.proxyAPI.cancel(jobId)
     dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: null } })
   }
@@ -105,10 +104,12 @@ export function followProxies(editor: EditorContextValue): () => void {
     const now = [state.media, state.proxyPreferences, state.ingestSettings, folder]
     if (!folder || now.every((value, i) => value === seen[i])) return
     seen = now
+    for (const [mediaId, job] of jobs) {
+      const item = state.media.find(({ id }) => id === mediaId)
+      // Somebody has switched them off, or removed the medium: others wait behind it.
+      if (!item || !wantedProxy({ ...item, proxyStatus: null }, state)) giveUp(mediaId, job)
+    }
     for (const item of state.media) {
-      const job = jobs.get(item.id)
-      // Somebody has switched them off.
-      if (job && !wantedProxy({ ...item, proxyStatus: null }, state)) giveUp(item.id, job)
       // A pending one is new, or its copy is gone; what failed is not tried over and over.
       const isOpen = item.proxyStatus === 'pending' || !requested.has(item.id)
       const profile = isOpen && wantedProxy(item, state)
