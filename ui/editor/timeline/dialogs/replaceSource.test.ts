@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { defer } from '@/common/async'
 import { linkPair } from '@/common/editing/ops/links'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { type MediaItem, sourceRange } from '@/common/project'
@@ -388,6 +389,24 @@ test('who stops the comparison with the old mix keeps that', async () => {
   const { history } = openEditor('/p', project([track('t', [song], { type: 'audio' })], { media }))
   await replaceSource({ ...history, view: { get: () => ({}) } } as never, [song], media[1]!)
   expect(clipOf(history.getState(), 'song').mediaId).toBe('alt')
+})
+
+test('who chooses once more while a long recording is still compared has what was chosen last', async () => {
+  const [old, long, last] = ['alt', 'lang', 'neu'].map((id) => ({
+    ...recording(id, 9),
+    type: 'video' as const,
+  }))
+  const picture = clip('P', 0, 4, { mediaId: 'alt', ...sourceRange(0, 4) })
+  const media = [old!, long!, { ...last!, hasAudio: false }]
+  const { history } = openEditor('/p', project([track('v', [picture])], { media }))
+  const compared = defer<{ offset: number }[]>()
+  vi.stubGlobal('desktopApi', { multicam: { soundOffsets: () => compared.promise } })
+  const editor = { ...history, view: { get: () => ({}) } } as never
+  const first = replaceSource(editor, [picture], media[1]!)
+  await replaceSource(editor, [picture], media[2]!)
+  compared.resolve([{ offset: 0 }, { offset: 0 }])
+  await first
+  expect(clipOf(history.getState(), 'P').mediaId).toBe('neu')
 })
 
 test('who stops writing the microphone of a new recording keeps the old one, picture and words', async () => {

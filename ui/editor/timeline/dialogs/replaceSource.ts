@@ -269,12 +269,16 @@ export function replacedWith(state: EditorState, clip: TimelineClip): TimelineCl
   return chosen.some(({ id }) => id === clip.id) ? chosen : [clip]
 }
 
+/** What a clip was last to play: whoever chooses once more doesn't wait for the first to be compared. */
+const lastChosen = new Map<string, MediaItem>()
+
 /** Lets clips of a recording play another one, backwards if they did so before, and says what of that isn't heard. */
 export async function replaceSource(
   editor: EditorContextValue,
   chosen: readonly TimelineClip[],
   item: MediaItem,
 ) {
+  for (const { id } of chosen) lastChosen.set(id, item)
   const film = compositionWith(currentProject.get()!, chosen[0]!.id)
   // A rendered film has the looks of its clip in it, which the new recording is to have too.
   const originals = () =>
@@ -296,7 +300,9 @@ export async function replaceSource(
   if (later === null) return
   const before = state()
   const isFree = (clip: TimelineClip) => !isKeptFromTools({ getState: film.state }, clip)
-  const meant = clips.flatMap(({ id }) => piecesOf(before.tracks, id)).filter(isFree)
+  const current = clips.filter(({ id }) => lastChosen.get(id) === item)
+  const meant = current.flatMap(({ id }) => piecesOf(before.tracks, id)).filter(isFree)
+  if (meant.length === 0) return
   const asLate = { ...item, duration: (stretchOfMedium(item).length ?? 0) - later }
   const left = Math.max(0, ...meant.map((clip) => leftBehind(clip, mediumOf(clip, before.media), asLate)))
   const sameMoment = later
