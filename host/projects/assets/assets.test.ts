@@ -226,10 +226,13 @@ test('what an import has copied goes when its program was killed before there wa
   await writeFile(join(project, 'assets/media/audio/von Hand.wav'), 'x')
   // Half of a medium that was being gathered: its record still names the place where it was.
   const gathered = await imported(project, await source('b.wav'), 'link')
-  await writeFile(join(project, `assets/media/audio/${gathered.uuid}.wav`), 'x')
-  await writeFile(join(project, `assets/${gathered.uuid}.${2 ** 22 + 1}.${COMPUTER}.importing`), '')
+  const former = `${gathered.uuid}.wav`
+  await writeFile(join(project, 'assets/media/audio', former), 'x')
+  await writeFile(join(project, `assets/media/audio/${gathered.uuid}_7.wav`), 'x')
+  await writeFile(join(project, `assets/${gathered.uuid}_7.${2 ** 22 + 1}.${COMPUTER}.importing`), '')
   await sweepPendingDeletes()
-  expect((await stored()).sort()).toEqual([`${first.uuid}.wav`, `${running}.wav`, 'von Hand.wav'].sort())
+  const kept = [`${first.uuid}.wav`, `${running}.wav`, 'von Hand.wav', former]
+  expect((await stored()).sort()).toEqual(kept.sort())
 })
 
 test('a moved file leaves its place only when the project has it', async () => {

@@ -55,7 +55,7 @@ export async function importAsset(
     const stop = new AbortController()
     const hashing = mode === 'copy' && !readable ? calculateChecksum(source, stop) : null
     hashing?.catch(() => {})
-    const removeNote = mode === 'link' && !readable ? nothing : await noteImport(projectPath, uuid)
+    const removeNote = mode === 'link' && !readable ? nothing : await noteImport(projectPath, name)
     const placing = readable
       ? placeReadable(projectPath, source, name + readable, type)
       : placeFile(projectPath, source, name + extname(source), type, mode)

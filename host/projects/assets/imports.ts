@@ -69,13 +69,13 @@ export async function clearInterruptedImports(projectPath: string): Promise<numb
     const known = new Set(
       Object.values(assets).flatMap((record) => [record.local_path, record.display_path, record.proxy_path]),
     )
-    const lost = new Set(interrupted.map(({ uuid }) => uuid))
+    const lost = interrupted.flatMap(({ uuid }) => [`${uuid}.`, `${uuid}_`])
     for (const folder of FOLDERS) {
       if (!(await isOwnPlace(join(projectPath, folder, MARK), projectPath))) continue
       const files = await readdir(join(projectPath, folder)).catch(() => [])
       for (const file of files) {
         // A medium that was being gathered has a record already, which names its former place.
-        if (!lost.has(file.split(/[._]/)[0]!) || known.has(`${folder}/${file}`)) continue
+        if (!lost.some((start) => file.startsWith(start)) || known.has(`${folder}/${file}`)) continue
         await rm(join(projectPath, folder, file), { force: true })
         removed++
       }
