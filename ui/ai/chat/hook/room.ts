@@ -21,6 +21,7 @@ export interface Room {
   readonly returnedPrompt: string
   /** The generation server is on its way for a film that waits for it. */
   readonly startingLocalServer: AbortController | null
+  readonly renderingFilm: AbortController | null
   /** The plan whose preview is being made. */
   readonly renderingMsgId: string | null
   readonly sending: readonly Sending[]
@@ -31,6 +32,7 @@ const EMPTY: Room = {
   error: null,
   returnedPrompt: '',
   startingLocalServer: null,
+  renderingFilm: null,
   renderingMsgId: null,
   sending: [],
 }
@@ -121,8 +123,8 @@ export function beginSending(chatId: string, text: string) {
 
 /** Takes back what is on its way into a chat; false when nothing is. */
 export function takeBack(chatId: string): boolean {
-  const { sending, startingLocalServer } = roomOf(chatId)
-  const stops = [startingLocalServer, ...sending.map(({ stop }) => stop)]
+  const { sending, startingLocalServer, renderingFilm } = roomOf(chatId)
+  const stops = [startingLocalServer, renderingFilm, ...sending.map(({ stop }) => stop)]
   for (const stop of stops) stop?.abort()
   return stops.some(Boolean)
 }

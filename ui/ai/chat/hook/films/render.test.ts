@@ -4,7 +4,7 @@ import { timelineStateOf } from '@/common/project'
 import type { ChatMessage } from '@/making/chat/messages'
 import { provideWorld, type World } from '@/making/world'
 import type { Chat } from '../chat'
-import type { Room } from '../room'
+import { changeRoom, type Room, takeBack } from '../room'
 import { createFilms } from '.'
 
 // Otherwise it is loaded with the first film, which takes long on a busy machine.
@@ -35,7 +35,10 @@ test('with a part marked, people are told that their film is one, and a device g
   let messages: readonly ChatMessage[] = []
   const chat = {
     state: { get: () => ({ chatId: 'c', messages, chatList: [{ id: 'c', projectPath: '/p' }] }) },
-    patch: ({ renderingMsgId }: Partial<Room>) => void asked.push(renderingMsgId),
+    patch(fields: Partial<Room>) {
+      changeRoom('c', fields)
+      asked.push(fields.renderingMsgId)
+    },
     say: (_: string, ...added: ChatMessage[]) => void (messages = [...messages, ...added]),
     changeMessage: (_: string, id: string, change: (message: ChatMessage) => ChatMessage) =>
       void (messages = messages.map((message) => (message.id === id ? change(message) : message))),
@@ -52,12 +55,15 @@ test('with a part marked, people are told that their film is one, and a device g
     { engineNotice: expect.stringMatching(/^Das ist nur der Teil von 0:01 bis 0:02/) },
     { engineNotice: null },
   ])
-  // Without its card nobody could stop a film, and the next one waits for it.
-  let isStopped = false
-  meanwhile = (signal) => {
-    films.deleteMessage(messages[2]!.id)
-    isStopped = signal.aborted
+  // Without its card nobody could stop a film, and the next one waits for it. "Stopp" means it, too.
+  for (const end of [() => films.deleteMessage(messages.at(-1)!.id), () => takeBack('c')]) {
+    let isStopped = false
+    meanwhile = (signal) => {
+      end()
+      isStopped = signal.aborted
+    }
+    await films.renderPreview('plan')
+    expect(isStopped).toBe(true)
   }
-  await films.renderPreview('plan')
-  expect(isStopped).toBe(true)
+  expect(takeBack('c')).toBe(false)
 })

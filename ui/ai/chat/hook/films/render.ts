@@ -59,21 +59,18 @@ let last: Promise<void> = Promise.resolve()
 export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
   const change = (chatId: string, id: string, fields: Partial<VideoMessage>, isPassing = false) =>
     chat.changeMessage(chatId, id, (message) => ({ ...message, ...fields }) as ChatMessage, { isPassing })
-  const tell = (chatId: string, id: string, statusText: string) =>
-    change(chatId, id, { isProcessing: true, statusText }, true)
 
   /** Has the film of a card made; what it showed before stays until there is a new one. */
   async function renderInto(chatId: string, message: VideoMessage, project: Project, isWhole = false) {
     const { id, outputPath: earlier } = message
     if (rendering.has(id)) return
     const stop = new AbortController()
-    const { signal } = stop
     rendering.set(id, stop)
+    chat.patch({ renderingFilm: stop }, chatId)
     const over = { isProcessing: false, statusText: undefined }
-    tell(chatId, id, 'Projekt wird geladen…')
     try {
-      const onStatus = (text: string) => tell(chatId, id, text)
-      const film = await renderSaved(project, { signal, onStatus, isWhole })
+      const onStatus = (statusText: string) => change(chatId, id, { isProcessing: true, statusText }, true)
+      const film = await renderSaved(project, { signal: stop.signal, onStatus, isWhole })
       const { videoUrl, outputPath, downloadName, sizeMb, part } = film
       const engineNotice = [part, film.engineNotice].filter(Boolean).join(' ') || null
       const made = { videoUrl, outputPath, downloadName, sizeMb, engineNotice }
@@ -83,9 +80,10 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       const answer = await desktop().exportAPI.removeRender(project.path, earlier)
       if (!answer.success) console.warn('[useAIChat] could not remove the previous render:', answer.error)
     } catch (error) {
-      change(chatId, id, { ...over, ...(!signal.aborted && { videoError: inWords(error) }) })
+      change(chatId, id, { ...over, ...(!stop.signal.aborted && { videoError: inWords(error) }) })
     } finally {
       rendering.delete(id)
+      chat.patch({ renderingFilm: null }, chatId)
     }
   }
 
