@@ -285,7 +285,12 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
   await app.page.waitForSelector('[data-testid=transform-tool]', { visible: true })
 })
 
-test('what was painted over is cut out of all pictures of the film, also while it plays', async () => {
+const become = async (ratio: string) => {
+  await app.page.locator('[title="Bildformat des Projekts"]').click()
+  await app.page.locator(`[role=menu] ::-p-text(${ratio})`).click()
+}
+
+test('what was painted over is cut out of all pictures of the film, also while it plays and changes its format', async () => {
   await save()
   const film = saved()
     .tracks.flatMap(({ clips }: TimelineTrack) => clips)
@@ -299,7 +304,9 @@ test('what was painted over is cut out of all pictures of the film, also while i
   await pressKeys(app.page, 'Control+KeyZ')
   await app.page.locator('button::-p-text(Ausschneiden)').click()
   await pressKeys(app.page, 'KeyL')
+  await become('9:16')
   await app.page.waitForSelector('text/Ausgeschnitten. Die Maske')
+  await become('16:9')
   await app.page.waitForSelector('[data-testid=roto-tool]', { hidden: true })
   await pressKeys(app.page, 'KeyK')
   await pressKeys(app.page, 'Home')
@@ -307,10 +314,13 @@ test('what was painted over is cut out of all pictures of the film, also while i
   expect(masks.map(({ id }) => id)).toEqual([expect.stringMatching(/^roto-/)])
   const paths = masks[0]!.keyframes!.vertices!
   expect(paths).toHaveLength(30 * SECONDS)
-  const middle = ({ vertices }: (typeof paths)[number]) =>
-    vertices.reduce((sum, { x }) => sum + x * 19.2, 0) / vertices.length
-  const misses = paths.map((path, frame) => middle(path) - wallAt({ x: 0, y: 0 }, frame / 30).x)
-  expect(Math.max(...misses.map(Math.abs))).toBeLessThan(40)
+  const misses = paths.map(({ vertices }, frame) => {
+    const middle = (axis: 'x' | 'y') =>
+      vertices.reduce((sum, vertex) => sum + vertex[axis], 0) / vertices.length
+    const wanted = wallAt({ x: 0, y: 0 }, frame / 30)
+    return Math.max(Math.abs(middle('x') * 19.2 - wanted.x), Math.abs(middle('y') * 10.8 - wanted.y))
+  })
+  expect(Math.max(...misses)).toBeLessThan(40)
   const isCut = () =>
     app.page.$eval(`[data-preview-container] [data-clip-id="${film.id}"] [data-mask-box]`, (box) =>
       (box as HTMLElement).style.maskImage.startsWith('url'),
@@ -323,7 +333,7 @@ test('what was painted over is cut out of all pictures of the film, also while i
   await pressKeys(app.page, 'Escape')
   await app.page.waitForSelector('[data-testid=roto-tool]', { hidden: true })
   expect(await isCut()).toBe(true)
-  await pressKeys(app.page, 'Control+KeyZ')
+  for (const _ of ['16:9', 'mask', '9:16']) await pressKeys(app.page, 'Control+KeyZ')
   expect((await clipNow(film.id)).bezierMasks ?? []).toEqual([])
 })
 
