@@ -4,6 +4,7 @@ import { clip, clipOf, layout, project, run, take, track } from '@/common/editin
 import {
   createEditorState,
   type EditorState,
+  findClip,
   type MediaItem,
   ROOT_BIN_ID,
   type TimelineTrack,
@@ -1287,9 +1288,20 @@ test('a translucent bar stays so in another colour, until it is told to be opaqu
     ;({ result } = await callTool('list_graphic', {}, after))
     expect(result.shapes).toMatchObject([{ id, fill: listed, opacity: 100 }])
   }
-  const tracks = after.tracks.map((track) => ({ ...track, hidden: true }))
-  ;({ result } = await callTool('list_graphic', {}, { ...after, tracks }))
-  expect(result.shapes).toMatchObject([{ id, hidden: true }])
+})
+
+test('a shape that nobody sees, by itself or with its track, is listed as hidden', async () => {
+  const { result, after } = await callTool('add_shapes', { shapes: [{ shapeType: 'star' }] }, film())
+  const [id] = result.ids as [string]
+  const { track, clip } = findClip(after.tracks, id)!
+  for (const changed of [
+    { ...track, hidden: true },
+    { ...track, clips: [{ ...clip, disabled: true }] },
+  ]) {
+    const tracks = after.tracks.map((one) => (one === track ? changed : one))
+    const listed = await callTool('list_graphic', {}, { ...after, tracks })
+    expect(listed.result.shapes).toMatchObject([{ id, hidden: true }])
+  }
 })
 
 test.each([

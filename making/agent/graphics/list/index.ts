@@ -40,7 +40,7 @@ export function describeTimelineShapes(state: EditorState) {
     background: state.canvasSettings?.backgroundColor ?? '#000000',
     shapes: state.tracks.flatMap(({ hidden, clips }) => {
       const shapes = clips.filter(({ type }) => type === 'shape')
-      return shapes.map((clip) => ({ ...describeShapeClip(clip, canvas), ...(hidden && { hidden }) }))
+      return shapes.map((clip) => ({ ...describeShapeClip(clip, canvas), hidden: hidden || clip.disabled }))
     }),
     otherClips: others.map(({ id, type, title }) => ({ id, type, title: title ?? null })),
   }
