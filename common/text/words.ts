@@ -74,7 +74,7 @@ export interface ActiveWord {
 export interface WordProps {
   wordStyles?: readonly WordStyle[] | null
   wordTimes?: readonly number[] | null
-  wordActive?: { times?: readonly number[] } | null
+  wordActive?: ActiveWord | null
 }
 
 /** Looks of single words go with these, wherever others come in or go. */
