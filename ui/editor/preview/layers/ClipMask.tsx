@@ -43,8 +43,10 @@ export function ClipMask({ clip, scene, transform, takesMask, children }: ClipMa
   const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && fnv1aHash32(JSON.stringify(mask)).toString(36)}`
   const tilt = mask && tiltOf(transform, scene)
   const isOnLayer = takesMask && tilt
-  const { x, y } = heldTextAt(clip, scene)
-  const place = { other: tilt ?? inPixels(transform, scene) }
+  const place = () => {
+    const { x, y } = heldTextAt(clip, scene)
+    return transformText([{ move: [x, y] }, { other: tilt ?? inPixels(transform, scene) }])
+  }
   const cut = mask ? { maskImage: `url(#${id})` } : {}
   return (
     <div
@@ -52,14 +54,7 @@ export function ClipMask({ clip, scene, transform, takesMask, children }: ClipMa
       className="absolute inset-0 flex items-center justify-center"
       style={isOnLayer ? undefined : cut}
     >
-      {mask && (
-        <ClipMaskDefs
-          id={id}
-          size={scene}
-          transform={isOnLayer ? 'none' : transformText([{ move: [x, y] }, place])}
-          {...mask}
-        />
-      )}
+      {mask && <ClipMaskDefs id={id} size={scene} transform={isOnLayer ? 'none' : place()} {...mask} />}
       {children(isOnLayer ? cut : {})}
     </div>
   )
