@@ -237,9 +237,10 @@ export class CollaborationSession {
     const theirs = sharedChange(known, common, this.#folder)
     const beside = (change: Change) => withoutFields(change, (field) => !BESIDE_FILM.has(field)) ?? {}
     const left: PendingEdit[] = []
-    for (const edit of theirs ? this.#pending : []) {
+    if (!theirs) return left
+    for (const edit of this.#pending) {
       const { operation, change } = edit
-      const isDisputed = disputedInPlace(change, theirs!) || collide(beside(change), beside(theirs!))
+      const isDisputed = disputedInPlace(change, theirs) || collide(beside(change), beside(theirs))
       // What was made of something that isn't there goes with it.
       const isOfLeft = left.some((former) => disputedClip(former.change, change))
       if (!arrived.has(operation.id) && (isDisputed || isOfLeft)) left.push(edit)
