@@ -38,7 +38,7 @@ export const keptJobs = (): [chatId: string, job: KeptJob][] =>
 
 export function keepJob(chatId: string, job: KeptJob | null) {
   const others = keptJobs().filter(([id]) => id !== chatId)
-  localStorage.setItem(KEY, JSON.stringify(Object.fromEntries(job ? [...others, [chatId, job]] : others)))
+  storeJson(KEY, Object.fromEntries(job ? [...others, [chatId, job]] : others))
 }
 
 const LEFT =
