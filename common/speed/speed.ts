@@ -135,7 +135,7 @@ export function speedPart(speed: SpeedSettings | undefined, start: number, end: 
 /** Whether the settings play as fast at the same pictures: those of one clip, before and after it was cut or trimmed. */
 export function isSameSpeed(a: SpeedSettings | undefined, b: SpeedSettings | undefined): boolean {
   const [one, other] = [speedCurveOf(a), speedCurveOf(b)]
-  if (!one || !other) return !one && !other && rateOf(a) === rateOf(b)
+  if (!one || !other) return !one && !other && speedAdjustedDuration(1, a) === speedAdjustedDuration(1, b)
   return isSameCurve(partOf(one).of, partOf(other).of)
 }
 

@@ -122,3 +122,12 @@ test('a speed that is set again is no further step where a sound goes on below t
   for (const _ of ['set', 'again']) history.apply([edit('UPDATE_CLIP_SPEED', { clipIds: ['A', 'S'], speed })])
   expect(history.historyStack).toHaveLength(2)
 })
+
+test('a fast clip is as long as its source again with a curve that is still to be drawn', () => {
+  const fast = { mode: 'standard', rate: 2 }
+  const steps = [fast, { ...fast, mode: 'curve' }].map((speed) =>
+    edit('UPDATE_CLIP_SPEED', { clipId: 'A', speed }),
+  )
+  const film = project([track('t1', [clip('A', 0, 10, { outPoint: 10 })])])
+  expect(clipOf(run(film, ...steps), 'A').duration).toBe(10)
+})
