@@ -7,6 +7,7 @@ import type { CommandEnvironment } from '../commands'
 import { createChat } from './chat'
 import { decideBlocked } from './decisions'
 import { commandEnvironment } from './environment'
+import { beginSending, takeBack } from './room'
 import { createSender } from './send'
 
 vi.mock('@/making/generation', async (original) => ({
@@ -61,22 +62,31 @@ test('a begun film whose server is there while something else works in its chat 
   vi.unstubAllGlobals()
 })
 
-test('“Stopp”, written while the server of a film is started, ends that, and no film begins', async () => {
-  stubPageStorage()
-  const chat = createChat(() => ({ pinnedChatId: 'stopped' }))
-  chat.say('stopped', { id: 'm', role: 'auto_blocked', prompt: 'Ein Film', decision: null } as never)
-  const server = defer<object>()
-  vi.stubGlobal('desktopApi', { comfy: { start: () => server.promise } })
-  const sendPrompt = vi.fn(async () => {})
-  const environment = () => ({ projectPath: '/film' }) as unknown as CommandEnvironment
-  const starting = decideBlocked(chat, { sendPrompt, environment }, 'm', 'start')
-  await createSender(chat, () => ({ pinnedChatId: 'stopped' })).sendPrompt('Stopp')
-  expect(chat.state.get().messages).toMatchObject([{ decision: 'dismissed' }])
-  server.resolve({ running: true })
-  await starting
-  expect(sendPrompt).not.toHaveBeenCalled()
-  vi.unstubAllGlobals()
-})
+test.each([true, false])(
+  '“Stopp”, written while the server of a film is started, ends that, and no film begins, whether it runs then: %s',
+  async (running) => {
+    stubPageStorage()
+    const chat = createChat(() => ({ pinnedChatId: 'stopped' }))
+    chat.say('stopped', { id: 'm', role: 'auto_blocked', prompt: 'Ein Film', decision: null } as never)
+    const server = defer<object>()
+    vi.stubGlobal('desktopApi', { comfy: { start: () => server.promise } })
+    const sendPrompt = vi.fn(async () => {})
+    const environment = () => ({ projectPath: '/film' }) as unknown as CommandEnvironment
+    const starting = decideBlocked(chat, { sendPrompt, environment }, 'm', 'start')
+    // Whoever takes back a request doesn't mean the server.
+    const request = beginSending('stopped', 'Und Musik')
+    expect(takeBack('stopped')).toBe(true)
+    request.end()
+    expect(chat.state.get().messages).toMatchObject([{ decision: null }])
+    await createSender(chat, () => ({ pinnedChatId: 'stopped' })).sendPrompt('Stopp')
+    expect(takeBack('stopped')).toBe(false)
+    server.resolve({ running })
+    await starting
+    expect(chat.state.get().messages).toMatchObject([{ decision: 'dismissed' }])
+    expect(sendPrompt).not.toHaveBeenCalled()
+    vi.unstubAllGlobals()
+  },
+)
 
 test('a film whose server had to be started goes on in its own chat, whichever is shown by then', async () => {
   stubPageStorage()

@@ -67,7 +67,9 @@ export async function decideBlocked(
   chat.patch({ error: null }, chatId)
   const decide = (decision: Decision) => settle(chat, messageId, decision, chatId)
   if (action === 'dismiss') return decide('dismissed')
+  const stop = new AbortController()
   const fail = (message: string) => {
+    if (stop.signal.aborted) return
     decide('failed')
     const now = { id: newMessageId(), createdAt: Date.now() }
     chat.say(chatId, { ...now, role: 'pro_error', step: 'autovideo', message })
@@ -102,7 +104,6 @@ export async function decideBlocked(
   }
   const comfy = globalThis.desktopApi?.comfy
   if (!comfy) return fail('Der lokale Server kann nur aus der Desktop-App gestartet werden.')
-  const stop = new AbortController()
   stop.signal.addEventListener('abort', () => decide('dismissed'))
   chat.patch({ startingLocalServer: stop }, chatId)
   try {

@@ -21,7 +21,6 @@ export interface Room {
   readonly returnedPrompt: string
   /** The generation server is on its way for a film that waits for it. */
   readonly startingLocalServer: AbortController | null
-  readonly renderingFilm: AbortController | null
   /** The plan whose preview is being made. */
   readonly renderingMsgId: string | null
   readonly sending: readonly Sending[]
@@ -32,7 +31,6 @@ const EMPTY: Room = {
   error: null,
   returnedPrompt: '',
   startingLocalServer: null,
-  renderingFilm: null,
   renderingMsgId: null,
   sending: [],
 }
@@ -121,12 +119,13 @@ export function beginSending(chatId: string, text: string) {
   }
 }
 
-/** Takes back what is on its way into a chat; false when nothing is. */
+/** Takes back the requests on their way into a chat, or else the start of its server; false when there is neither. */
 export function takeBack(chatId: string): boolean {
-  const { sending, startingLocalServer, renderingFilm } = roomOf(chatId)
-  const stops = [startingLocalServer, renderingFilm, ...sending.map(({ stop }) => stop)]
-  for (const stop of stops) stop?.abort()
-  return stops.some(Boolean)
+  const { sending, startingLocalServer: start } = roomOf(chatId)
+  const starts = start && !start.signal.aborted ? [start] : []
+  const stops = sending.length > 0 ? sending.map(({ stop }) => stop) : starts
+  for (const stop of stops) stop.abort()
+  return stops.length > 0
 }
 
 export type SendingMark = ReturnType<typeof beginSending>

@@ -32,6 +32,7 @@ import { createCards, hasAnswer } from './cards'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
 import { tellFailure } from './failure'
+import { stopFilms } from './films'
 import { changesCut, continuesRun, type Meant, meantBy, ordersFilm } from './meant'
 import { modeFor } from './mode'
 import { handOff, settleDraft } from './newProject'
@@ -338,7 +339,7 @@ export function createSender(
     if (listener) return tellRun(chat, chatId, listener, text, sure)
     if (tellPc(chatId, text, sure)) return true
     if (sure.want !== 'stop') return false
-    if (takeBack(chatId)) return true
+    if (takeBack(chatId) || stopFilms(chatId)) return true
     if (card) return false
     say(chatId, userMessage(text, [], sure), notice(NOTHING_RUNS))
     return true

@@ -1,2 +1,2 @@
-export { createFilms } from './render'
+export { createFilms, stopFilms } from './render'
 export { restoreRunResults } from './restore'

@@ -4,8 +4,8 @@ import { timelineStateOf } from '@/common/project'
 import type { ChatMessage } from '@/making/chat/messages'
 import { provideWorld, type World } from '@/making/world'
 import type { Chat } from '../chat'
-import { changeRoom, type Room, takeBack } from '../room'
-import { createFilms } from '.'
+import type { Room } from '../room'
+import { createFilms, stopFilms } from '.'
 
 // Otherwise it is loaded with the first film, which takes long on a busy machine.
 await import('@/making/pro')
@@ -35,10 +35,7 @@ test('with a part marked, people are told that their film is one, and a device g
   let messages: readonly ChatMessage[] = []
   const chat = {
     state: { get: () => ({ chatId: 'c', messages, chatList: [{ id: 'c', projectPath: '/p' }] }) },
-    patch(fields: Partial<Room>) {
-      changeRoom('c', fields)
-      asked.push(fields.renderingMsgId)
-    },
+    patch: ({ renderingMsgId }: Partial<Room>) => void asked.push(renderingMsgId),
     say: (_: string, ...added: ChatMessage[]) => void (messages = [...messages, ...added]),
     changeMessage: (_: string, id: string, change: (message: ChatMessage) => ChatMessage) =>
       void (messages = messages.map((message) => (message.id === id ? change(message) : message))),
@@ -56,7 +53,7 @@ test('with a part marked, people are told that their film is one, and a device g
     { engineNotice: null },
   ])
   // Without its card nobody could stop a film, and the next one waits for it. "Stopp" means it, too.
-  for (const end of [() => films.deleteMessage(messages.at(-1)!.id), () => takeBack('c')]) {
+  for (const end of [() => films.deleteMessage(messages.at(-1)!.id), () => stopFilms('c')]) {
     let isStopped = false
     meanwhile = (signal) => {
       end()
@@ -65,5 +62,5 @@ test('with a part marked, people are told that their film is one, and a device g
     await films.renderPreview('plan')
     expect(isStopped).toBe(true)
   }
-  expect(takeBack('c')).toBe(false)
+  expect(stopFilms('c')).toBe(false)
 })

@@ -17,7 +17,14 @@ const NOT_SAVED =
   'Das Projekt konnte vor dem Rendern nicht gespeichert werden — das Video würde einen anderen Schnitt zeigen als das Projekt.'
 
 /** Cards whose film is being made: another click on one is the same wish. */
-const rendering = new Map<string, AbortController>()
+const rendering = new Map<string, { chatId: string; stop: AbortController }>()
+
+/** Ends the films that a chat renders; false when there are none. */
+export function stopFilms(chatId: string): boolean {
+  const films = [...rendering.values()].filter((film) => film.chatId === chatId)
+  for (const { stop } of films) stop.abort()
+  return films.length > 0
+}
 
 /** Marks that were set to hear a place again shorten the film. */
 function partOf(saved: EditorState): string | null {
@@ -65,8 +72,7 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
     const { id, outputPath: earlier } = message
     if (rendering.has(id)) return
     const stop = new AbortController()
-    rendering.set(id, stop)
-    chat.patch({ renderingFilm: stop }, chatId)
+    rendering.set(id, { chatId, stop })
     const over = { isProcessing: false, statusText: undefined }
     try {
       const onStatus = (statusText: string) => change(chatId, id, { isProcessing: true, statusText }, true)
@@ -83,7 +89,6 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       change(chatId, id, { ...over, ...(!stop.signal.aborted && { videoError: inWords(error) }) })
     } finally {
       rendering.delete(id)
-      chat.patch({ renderingFilm: null }, chatId)
     }
   }
 
@@ -113,10 +118,10 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       last = last.then(render)
       return last
     },
-    stopRender: (messageId: string) => rendering.get(messageId)?.abort(),
+    stopRender: (messageId: string) => rendering.get(messageId)?.stop.abort(),
     /** Nobody could stop the film of a card that is gone, and others wait for it. */
     deleteMessage(id: string) {
-      rendering.get(id)?.abort()
+      rendering.get(id)?.stop.abort()
       chat.deleteMessage(id)
     },
     async retryRender(message: VideoMessage): Promise<void> {
