@@ -1,8 +1,6 @@
-import { type EditorState, findClip, isInClip } from '@/common/project'
+import { type EditorState, findClip, isInClip, isSameTime } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { keyedTimes } from './timed'
-
-const SAME_MOMENT = 0.001
 
 /** A keyframe that is chosen stays it where its clip begins elsewhere or plays at another speed. */
 export function keepKeyframeChosen(before: EditorState, after: EditorState): EditorState {
@@ -11,7 +9,7 @@ export function keepKeyframeChosen(before: EditorState, after: EditorState): Edi
   const [was, is] = [before, after].map(({ tracks }) => findClip(tracks, chosen.clipId)?.clip)
   if (!was || !is || was.keyframes === is.keyframes) return after
   const moment = clipTimeToSourceTime(was, chosen.time)
-  const time = keyedTimes(is).find((one) => Math.abs(clipTimeToSourceTime(is, one) - moment) < SAME_MOMENT)
+  const time = keyedTimes(is).find((one) => isSameTime(clipTimeToSourceTime(is, one), moment))
   if (time === chosen.time) return after
   const isSeen = time !== undefined && isInClip(is, { time })
   return { ...after, selectedKeyframe: isSeen ? { ...chosen, time } : null }
