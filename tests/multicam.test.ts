@@ -95,6 +95,21 @@ const playedTo = (seconds: number) =>
     seconds,
   )
 
+test('cameras that nothing aligns leave whoever names their sequence there', async () => {
+  await selectBoth()
+  await click(page, 'button[title="Einstellungen"]')
+  await page.locator('::-p-text(Multicam-Sequenz)').click()
+  await page.locator('[role=dialog] button[aria-label="Sync-Methode"]').click()
+  await page.locator('[role^=menuitem]::-p-text(Marker)').click()
+  await page.focus('[role=dialog] input[aria-label=Name]')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('::-p-text(Sync fehlgeschlagen)')
+  await page.keyboard.press('Escape')
+  const focused = () => page.evaluate(() => document.activeElement?.ariaLabel)
+  await expect.poll(focused, { timeout: PATIENCE }).toBe('Name')
+  await page.keyboard.press('Escape')
+})
+
 test('two cameras that heard one clap are in step, and keys cut between them', async () => {
   await selectBoth()
   await click(page, 'button[title="Einstellungen"]')

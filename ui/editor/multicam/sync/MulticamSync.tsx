@@ -101,7 +101,7 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       onConfirm={() => void sync()}
     >
       <LabeledRow label="Name">
-        <TextInput autoFocus aria-label="Name" value={name} disabled={isSyncing} onChange={setName} />
+        <TextInput autoFocus aria-label="Name" value={name} readOnly={isSyncing} onChange={setName} />
       </LabeledRow>
       <ChoiceRow
         label="Sync-Methode"
