@@ -70,7 +70,8 @@ export async function importAsset(
       const file = localPath ? join(projectPath, localPath) : source
       const checksum = localPath ? await (hashing ?? calculateChecksum(file)) : null
       const ofSource = readable ? { source_checksum: await calculateChecksum(source) } : null
-      const display = type === 'image' ? await makeDisplayVersion(file, projectPath, uuid) : NO_DISPLAY
+      const shrink = async () => (type === 'image' ? generateDisplayVersion(file, projectPath, uuid) : null)
+      const display = (await mayFail('[AssetRegistry] The editor draws the original:', shrink)) ?? NO_DISPLAY
       const metadata: AssetRecord = {
         uuid,
         type,
@@ -112,11 +113,6 @@ async function probe(path: string): Promise<MediaFacts | null> {
   if (answer.success) return answer.traits ? { ...answer, traits: await readTraits(path) } : answer
   console.warn('[AssetRegistry] Could not extract FFmpeg metadata:', answer.error || 'FFprobe failed')
   return null
-}
-
-async function makeDisplayVersion(file: string, projectPath: string, uuid: string) {
-  const failure = '[AssetRegistry] Display-version generation failed (using original):'
-  return (await mayFail(failure, () => generateDisplayVersion(file, projectPath, uuid))) ?? NO_DISPLAY
 }
 
 /** The file's own facts first, then the caller's; a picture's size can come from its display copy. */

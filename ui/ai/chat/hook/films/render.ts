@@ -99,18 +99,13 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
       const { projectId, projectPath: path, projectName } = projectOf(chat.state.get(), inputs())
       if (!path) return Promise.resolve()
       const source = messages.find(({ id }) => id === messageId) as Partial<VideoMessage> | undefined
+      const { proRequestId, styleRef } = source ?? {}
       // Another one may have to end first.
       chat.patch({ renderingMsgId: messageId }, chatId)
       const render = async () => {
         const localProject: Project = { path, id: projectId ?? undefined, name: projectName }
-        const card: VideoMessage = {
-          id: newMessageId(),
-          role: 'pro_video',
-          proRequestId: source?.proRequestId,
-          styleRef: source?.styleRef,
-          localProject,
-          createdAt: Date.now(),
-        }
+        const now = { id: newMessageId(), createdAt: Date.now() }
+        const card: VideoMessage = { ...now, role: 'pro_video', proRequestId, styleRef, localProject }
         chat.say(chatId, card)
         await renderInto(chatId, card, localProject, isWhole)
         chat.patch({ renderingMsgId: null }, chatId)
