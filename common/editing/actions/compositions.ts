@@ -12,6 +12,7 @@ import {
   inTimeOrder,
   isDrawn,
   isRemapped,
+  type LinkedPair,
   leadsFilm,
   MAIN_COMPOSITION_ID,
   multicamAngles,
@@ -22,11 +23,13 @@ import {
   withOpen,
 } from '@/common/project'
 import { sourceTimeAt } from '@/common/timeline'
+import { aheadOf } from '../along/sounds/beside'
 import { dissolvedTrack, muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { allClips, changeEntry, findClip, mapClipsEverywhere, withEntry, withPart } from '../ops/find'
-import { carryOver } from '../ops/links'
+import { hasComposition } from '../ops/inComposition'
+import { carryOver, nearest } from '../ops/links'
 import { calledAnew } from '../ops/namesInCode'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
@@ -42,11 +45,8 @@ interface Target {
   compositionId: string
 }
 
-const exists = (state: EditorState, id: string) =>
-  state.compositions.some((composition) => composition.id === id)
-
 function activate(state: EditorState, id: string): EditorState {
-  if (!exists(state, id) || state.activeCompositionId === id) return state
+  if (!hasComposition(state, id) || state.activeCompositionId === id) return state
   const openCompositionIds = state.openCompositionIds.includes(id)
     ? state.openCompositionIds
     : [...state.openCompositionIds, id]
@@ -74,7 +74,7 @@ function create(state: EditorState, { id, name }: { id: string; name: string }):
     frameRate: state.fps,
     backgroundColor: 'transparent',
   }
-  return exists(state, id) ? state : withEntry(state, 'compositions', composition)
+  return hasComposition(state, id) ? state : withEntry(state, 'compositions', composition)
 }
 
 /** On the way down to the one that is left it goes back there; anywhere else a new way begins. */
@@ -86,7 +86,7 @@ function goTo(state: EditorState, id: string): EditorState {
 }
 
 function remove(state: EditorState, { compositionId }: Target): EditorState {
-  if (compositionId === MAIN_COMPOSITION_ID || !exists(state, compositionId)) return state
+  if (compositionId === MAIN_COMPOSITION_ID || !hasComposition(state, compositionId)) return state
   const main = state.compositions.find(({ id }) => id === MAIN_COMPOSITION_ID)
   const left =
     state.activeCompositionId === compositionId && main
@@ -184,12 +184,13 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const course = evenCourseOf(clip)
   if (!course) return state
   const { offset, rate } = course
+  const timeOutside = (time: number) => clip.start + (time - offset) / rate
   const shown = (inner: TimelineClip): TimelineClip[] => {
     const from = Math.max(0, offset - inner.start)
     const to = Math.min(inner.duration, offset + clip.duration * rate - inner.start)
     if (to - from <= 0.000001) return []
     const piece = withTiesOf(clip, playedAsFast(pieceOf(inner, from, to, inner.id), rate))
-    return [{ ...piece, start: clip.start + (inner.start + from - offset) / rate }]
+    return [{ ...piece, start: timeOutside(inner.start + from) }]
   }
   const isCut = composition.tracks.some((track) => track.isMulticamOutput)
   const cameras = isCut ? multicamAngles(composition.tracks) : []
@@ -229,13 +230,7 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     const own = state.trackControls[track.id]
     if (own) controls[id] = { ...own, solo: false }
     const name = track.name === 'Main Track' ? composition.name : track.name
-    const heard = dissolvedTrack(
-      state,
-      track,
-      composition.tracks,
-      home,
-      (time) => clip.start + (time - offset) / rate,
-    )
+    const heard = dissolvedTrack(state, track, composition.tracks, home, timeOutside)
     return { ...heard, id, name, isMainTrack: false, isMainAudioTrack: false }
   }
   const above = pictures.filter((layer) => layer !== base).map(fresh)
@@ -260,7 +255,13 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const seen = pictures.flatMap((track) => track.clips)
   const films = seen.filter(({ type }) => type === 'video' || type === 'precomp')
   const carried = carryOver(flat, new Map([[clip.id, films.length ? films : seen]]))
-  return { ...carried, linkedPairs: [...carried.linkedPairs, ...copied.linkedPairs] }
+  // A sound that went on beside the clip is that of one film, and of the pieces into which this was cut.
+  const isOwn = ({ videoClipId, audioClipId }: LinkedPair) => {
+    const film = films.find(({ id }) => id === videoClipId)
+    const sound = film && findClip(carried.tracks, audioClipId)?.clip
+    return !sound || Math.abs(aheadOf(film, sound) - aheadOf(nearest(sound, films) ?? film, sound)) < SEAM_S
+  }
+  return { ...carried, linkedPairs: [...carried.linkedPairs.filter(isOwn), ...copied.linkedPairs] }
 }
 
 export const compositionActions = {
@@ -298,12 +299,10 @@ export const compositionActions = {
   TOGGLE_PANCAKE_TIMELINE: silent((state) =>
     withPart(state, 'pancakeTimeline', { enabled: !state.pancakeTimeline.enabled }),
   ),
-  SET_PANCAKE_SECONDARY_COMP: silent((state, payload: Target | string | null) =>
-    withPart(state, 'pancakeTimeline', {
-      secondaryCompositionId: typeof payload === 'object' ? (payload?.compositionId ?? null) : payload,
-    }),
+  SET_PANCAKE_SECONDARY_COMP: silent((state, secondary: Target | null) =>
+    withPart(state, 'pancakeTimeline', { secondaryCompositionId: secondary?.compositionId ?? null }),
   ),
-  SET_PANCAKE_SPLIT: silent((state, payload: { splitRatio: number } | number) =>
-    withPart(state, 'pancakeTimeline', typeof payload === 'number' ? { splitRatio: payload } : payload),
+  SET_PANCAKE_SPLIT: silent((state, splitRatio: number) =>
+    withPart(state, 'pancakeTimeline', { splitRatio }),
   ),
 }

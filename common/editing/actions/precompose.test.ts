@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { freeNameAmong } from '@/common/names'
 import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { planSounds, visibleClipsAt } from '@/common/timeline'
-import { linkPair } from '../ops/links'
+import { interview } from '../anyInterview/film'
+import { linkPair, soundsOf } from '../ops/links'
 import { syncedReducer } from '../reducer/reducer'
 import { clipOf, layout, round, run } from '../testing'
 
@@ -129,6 +130,16 @@ test('sounds go along with their pictures, are cut with them inside, and come ba
     [0, 1],
     [4, 4],
   ])
+})
+
+test('a voice that goes on beside a composition is that of its own answer again once this is dissolved', () => {
+  // The last answer is heard a second before it is seen, and half a second longer.
+  const film = interview(3)
+  const nested = run(film, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['p3', 'p4'], name: 'Frage' } })
+  const flat = run(nested, { type: 'FLATTEN_COMPOSITION', payload: { clipId: nested.selectedClipId! } })
+  expect(layout(flat, 'camera')).toContain('p4-camera 21–26.5')
+  expect(soundsOf(flat, 'p3')).toEqual(['p3-camera'])
+  expect(soundsOf(flat, 'p4')).toEqual(['p4-camera'])
 })
 
 test('the noise between two clips goes with them, that of the transition before them stays beside it', () => {
