@@ -1,3 +1,4 @@
+import { withoutHeld } from '@/common/editing'
 import { freeNameAmong } from '@/common/names'
 import { selectedClipIdsOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
@@ -9,7 +10,7 @@ import { precomposeClips } from './precompose'
 
 export function PreComposeSelection({ onClose }: DialogProps) {
   const editor = useEditor()
-  const clipIds = useEditorSelector(selectedClipIdsOf, shallowEqual)
+  const clipIds = useEditorSelector((state) => withoutHeld(state, selectedClipIdsOf(state)), shallowEqual)
   if (!clipIds.length)
     return (
       <Modal title="Pre-compose" icon="layers" width={340} onClose={onClose}>
