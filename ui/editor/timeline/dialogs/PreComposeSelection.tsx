@@ -15,7 +15,7 @@ export function PreComposeSelection({ onClose }: DialogProps) {
     return (
       <Modal title="Pre-compose" icon="layers" width={340} onClose={onClose}>
         <EmptyState icon="layers" message="Keine Clips ausgewählt">
-          <p className="mt-1 text-xs">Wähle in der Timeline die Clips aus, die eine Komposition werden.</p>
+          <p className="mt-1 text-xs">Wähle in der Timeline Clips aus, die nicht gesperrt sind.</p>
         </EmptyState>
       </Modal>
     )

@@ -18,7 +18,7 @@ export function precomposeClips(editor: EditorContextValue, clipIds: readonly st
     )
   else
     globalToast.warning(
-      'Diese Clips lassen sich nicht zusammenfassen: Es sind nur Töne, Untertitel, Looks oder gesperrte Clips, oder ein anderer Clip liegt zwischen ihnen.',
+      'Diese Clips lassen sich nicht zusammenfassen: Es sind nur Töne, Untertitel oder Looks, oder ein anderer Clip liegt zwischen ihnen.',
     )
 }
 
