@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { clipEnd, type EditorState } from '@/common/project'
+import { interview } from './anyInterview/film'
 import { createEditorHistory } from './history/history'
 import { clipsInWords } from './lostAlong'
 import { linkPair } from './ops/links'
@@ -177,3 +178,11 @@ test.each(['PRECOMPOSE_CLIPS', 'MERGE_CLIPS'] as const)(
     expect(history.getState().tracks.flatMap(({ clips }) => clips.map(clipEnd))).toEqual([4])
   },
 )
+
+test('a voice that goes on behind a scene ends as much earlier as that does', () => {
+  const history = createEditorHistory(interview(3))
+  const payload = { clipIds: ['p3', 'p4'], name: 'Frage', compositionId: 'scene' }
+  history.dispatch({ type: 'PRECOMPOSE_CLIPS', payload })
+  history.apply(inScene({ type: 'TRIM_CLIP', payload: { clipId: 'p4', newDuration: 3 } }))
+  expect(layout(history.getState(), 'camera')).toContain('p4-camera 21–25.5, p5-camera 25.5–31')
+})

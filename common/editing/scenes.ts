@@ -12,11 +12,12 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { shownEnd } from '@/common/timeline'
 import { thingsAlong } from './along'
-import { findClip, mapKeeping } from './ops/find'
+import { findClip, mapKeeping, mapList } from './ops/find'
 import { asOpen, inComposition } from './ops/inComposition'
 import { sourceWaysOf } from './ops/limits'
 import { MOST_LEVELS, tracksById, withScenesOpen } from './ops/openScenes'
-import { innermost, syncedReducer, withSameTracks } from './reducer/reducer'
+import { settled } from './ops/settled'
+import { changeIn, innermost, syncedReducer, withSameTracks } from './reducer/reducer'
 import { definitionOf, type EditorAction, leavesAll } from './reducer/table'
 
 interface Change {
@@ -110,13 +111,10 @@ export function withWholeScenes(
     if (changes.length === 0) break
     const lengths = new Map(changes.map(({ id, to }) => [id, to]))
     old = state
-    state = {
-      ...state,
-      compositions: state.compositions.map((one) => ({
-        ...one,
-        duration: lengths.get(one.id) ?? one.duration,
-      })),
-    }
+    state = mapList(state, 'compositions', (one) => ({
+      ...one,
+      duration: lengths.get(one.id) ?? one.duration,
+    }))
     for (const change of changes)
       for (const [compositionId, tracks] of tracksById(state)) {
         const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
@@ -124,14 +122,16 @@ export function withWholeScenes(
           clips.flatMap(({ id, compositionId }) => (compositionId === change.id && !led.has(id) ? [id] : [])),
         )
         for (const id of ids) {
-          const found = findClip(asOpen(state, compositionId).tracks, id)
+          const then = asOpen(state, compositionId)
+          const found = findClip(then.tracks, id)
           const action = found && fitted(found.clip, found.track, change)
-          if (action)
-            state = syncedReducer(state, {
-              type: 'IN_COMPOSITION',
-              payload: { compositionId, action },
-              ...(!isLeft && { takesAlong: false }),
-            })
+          if (!action) continue
+          const edit = { ...changeIn(compositionId, action), ...(!isLeft && { takesAlong: false }) }
+          const next = syncedReducer(state, edit)
+          state = withSameTracks(
+            next,
+            inComposition(next, compositionId, (open) => settled(then, open)),
+          )
         }
       }
   }
