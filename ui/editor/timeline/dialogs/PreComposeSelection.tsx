@@ -10,7 +10,7 @@ import { precomposeClips } from './precompose'
 
 export function PreComposeSelection({ onClose }: DialogProps) {
   const editor = useEditor()
-  const clipIds = useEditorSelector((state) => withoutHeld(state, selectedClipIdsOf(state)), shallowEqual)
+  const clipIds = useEditorSelector((state) => withoutHeld(state, selectedClipIdsOf(state), 0), shallowEqual)
   if (!clipIds.length)
     return (
       <Modal title="Pre-compose" icon="layers" width={340} onClose={onClose}>
