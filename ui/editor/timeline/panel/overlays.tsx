@@ -1,5 +1,5 @@
 import { type ComponentType, useCallback, useEffect } from 'react'
-import { piecesOf } from '@/common/editing'
+import { piecesOf, withoutHeld } from '@/common/editing'
 import { selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
@@ -58,7 +58,7 @@ const IN_SEQUENCE =
 
 function SequenceLayers({ onClose }: OpenedProps) {
   const stage = useStage()
-  const clipIds = useEditorSelector(selectedClipIdsOf, shallowEqual)
+  const clipIds = useEditorSelector((state) => withoutHeld(state, selectedClipIdsOf(state)), shallowEqual)
   return (
     <SequenceLayersDialog
       clipCount={clipIds.length}
