@@ -109,10 +109,16 @@ test('when the packages of the system are gone, others are offered before they a
 test('a chosen interpreter counts at once, and the one of the system when that is gone', async () => {
   vi.stubEnv('ZQ_ANALYSIS_PYTHON', '')
   const python = join(folder, 'chosen')
-  symlinkSync('/usr/bin/python3', python)
   const { registerVdm2Handlers } = await import('.')
   registerVdm2Handlers({ shell: { openFileDialog: async () => [python] } } as never)
-  expect(await runHandler(sender, 'vdm2:choose-python', [])).toEqual({ success: true, chosen: true })
+  const choose = () => runHandler(sender, 'vdm2:choose-python', [])
+  writeFileSync(python, `#!/bin/sh\necho "ModuleNotFoundError: No module named 'cv2'" >&2\nexit 1`, {
+    mode: 0o755,
+  })
+  expect(await choose()).toMatchObject({ error: 'Damit läuft die Analyse nicht: cv2 fehlt.' })
+  rmSync(python)
+  symlinkSync('/usr/bin/python3', python)
+  expect(await choose()).toEqual({ success: true, chosen: true })
   const { ensureRuntime, status } = await import('./runtime')
   expect(await status()).toMatchObject({ installed: true, interpreter: python })
   rmSync(python)

@@ -34,7 +34,7 @@ async function choosePython({ shell, mainWindow }: AppWindows) {
   const [path] = await shell.openFileDialog(mainWindow, { title })
   if (!path) return { success: true as const, chosen: false }
   const lack = await lackOf(path)
-  if (lack) return failed(`Damit läuft die Analyse nicht, es fehlt: ${lack}.`)
+  if (lack) return failed(`Damit läuft die Analyse nicht: ${lack}.`)
   if (!saveConfig({ ...loadConfig(), analysisPython: path }))
     return failed('Die Wahl konnte nicht gespeichert werden. Ist noch Platz auf dem Datenträger?')
   await getSidecar().stop()
