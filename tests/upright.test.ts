@@ -125,3 +125,15 @@ test('a title that is still coming in snaps to the middle by where it will stand
   await move(-39)
   await vi.waitFor(async () => expect(await placeX()).toBe('0 px'))
 })
+
+test('what a model is to make for a film has its shape, also when that changes', async () => {
+  await click(page, 'aside button[title="KI-Chat"]')
+  await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
+  const form = 'section[aria-label="Auto-Video"] > button'
+  await click(page, form)
+  for (const shape of ['9:16', '16:9', '9:16']) {
+    await click(page, '[title="Bildformat des Projekts"]')
+    await click(page, `[role=menu] ::-p-text(${shape})`)
+    await page.waitForSelector(`${form} ::-p-text(${shape})`)
+  }
+})

@@ -3,7 +3,7 @@ import { attempt } from '@/common/basics'
 import { AGENT_REVIEW_KEY, readAgentReviewMode } from '@/making/agent'
 import { type ChatListEntry, projectChatId } from '@/making/chat/storage'
 import { currentProject } from '@/making/world/projects'
-import { useEditor, useEditorView, useStoreSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, useEditorView, useStoreSelector } from '@/ui/editor/state'
 import { deleteProjects } from '@/ui/projects'
 import { EmptyState, IconButton } from '@/ui/shell/kit'
 import { AIChatSection } from './AIChatSection'
@@ -36,6 +36,8 @@ export function ChatSidePanel() {
   const projectId = useEditorView((view) => view.projectId)
   const isGraphic = useEditorView((view) => view.projectManifest?.project_type === 'graphic')
   const agent = useStoreSelector(currentProject)
+  // What is ordered beside a film has its shape.
+  useEditorSelector(({ canvasSettings }) => canvasSettings)
   if (!projectId)
     return (
       <EmptyState icon="forum" message="Kein Projekt geöffnet — jeder Chat gehört zu einem Projekt.">

@@ -137,13 +137,10 @@ export default function AutoBriefForm({
   const unopened = project || isMaking ? null : path
   const saved = useLoaded(async () => (unopened ? filmOf(unopened) : undefined), unopened)
   const loose = useLooseSeries(disabled)
+  const film = project?.state() ?? saved
   const brief = useStoreSelector(
     autoBrief,
-    (order) => {
-      const film = project?.state() ?? saved
-      const placed = inPlace(inShapeOf(film, order), around)
-      return { ...orderRead(placed, null, film), chosen: undefined }
-    },
+    (order) => ({ ...orderRead(inPlace(inShapeOf(film, order), around), null, film), chosen: undefined }),
     shallowEqual,
   )
   const hasKey = useEngines()
