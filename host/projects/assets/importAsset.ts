@@ -71,7 +71,9 @@ export async function importAsset(
       const checksum = localPath ? await (hashing ?? calculateChecksum(file)) : null
       const ofSource = readable ? { source_checksum: await calculateChecksum(source) } : null
       const shrink = async () => (type === 'image' ? generateDisplayVersion(file, projectPath, uuid) : null)
-      const display = (await mayFail('[AssetRegistry] The editor draws the original:', shrink)) ?? NO_DISPLAY
+      const display =
+        (await mayFail('[AssetRegistry] Display-version generation failed (using original):', shrink)) ??
+        NO_DISPLAY
       const metadata: AssetRecord = {
         uuid,
         type,
