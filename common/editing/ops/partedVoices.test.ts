@@ -28,22 +28,26 @@ function talk(change: number) {
   )
 }
 
-const inserted = (mediaId: string): EditorAction[] => [
+const placed = (
+  mediaId: string,
+  type: 'INSERT_FROM_SOURCE' | 'OVERWRITE_FROM_SOURCE' = 'INSERT_FROM_SOURCE',
+): EditorAction[] => [
   { type: 'SET_SOURCE_MEDIA', payload: { mediaId } },
   { type: 'SET_SOURCE_IN', payload: { mediaId, time: 100 } },
   { type: 'SET_SOURCE_OUT', payload: { mediaId, time: 103 } },
-  { type: 'INSERT_FROM_SOURCE', payload: { targetTime: 6 } },
+  { type, payload: { targetTime: 6 } },
 ]
 const deleted: EditorAction[] = [
   { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'b'], forceRipple: true } },
 ]
 
 test.each([
-  ['somebody who speaks himself is inserted', inserted('talk'), -0.6, 'a 0–6, b 9–15'],
-  ['somebody who speaks himself is inserted', inserted('talk'), 0.5, 'a 0–6, b 9–15'],
+  ['somebody who speaks himself is inserted', placed('talk'), -0.6, 'a 0–6, b 9–15'],
+  ['somebody who speaks himself is inserted', placed('talk'), 0.5, 'a 0–6, b 9–15'],
+  ['he takes the place of the first words', placed('talk', 'OVERWRITE_FROM_SOURCE'), -0.6, 'a 0–6, b 9–12'],
   // Over a street the first words may come early, and the last ones late.
-  ['a street is inserted', inserted('street'), -0.6, 'a 0–6, b 8.4–15'],
-  ['a street is inserted', inserted('street'), 0.5, 'a 0–6.5, b 9–15'],
+  ['a street is inserted', placed('street'), -0.6, 'a 0–6, b 8.4–15'],
+  ['a street is inserted', placed('street'), 0.5, 'a 0–6.5, b 9–15'],
   ['the second picture is deleted', deleted, -0.6, 'a 0–6'],
 ])('where %s, voices are heard as long as they are seen', (_, edit, change, expected) => {
   const history = createEditorHistory(talk(change))

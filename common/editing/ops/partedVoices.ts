@@ -95,9 +95,9 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
       }, clip)
     }
   }
+  const parted = (track: TimelineTrack) => withClips(track, mapKeeping(track.clips, partedOn(track)))
   return mapTracks(after, (track) =>
-    track.clips.some(({ id }) => leaders.has(id))
-      ? withClips(track, mapKeeping(track.clips, partedOn(track)))
-      : track,
+    // One that is heard less makes room for the one beside it.
+    track.clips.some(({ id }) => leaders.has(id)) ? parted(parted(track)) : track,
   )
 }
