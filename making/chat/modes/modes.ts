@@ -79,9 +79,9 @@ export const pipelineForChatType = (type?: string | null): 'advanced' | 'simple'
   type === 'advanced_ai' ? 'advanced' : 'simple'
 
 export function modelForMode(mode?: string | null) {
-  if (mode === 'pro') return { modelId: 'gateway', resolvedMode: 'pro', pickReason: 'Pro' } as const
-  if (mode === 'auto') return { modelId: 'qwen', resolvedMode: 'standard', pickReason: 'Auto-Video' } as const
-  return { modelId: 'qwen', resolvedMode: 'standard', pickReason: 'Standard' } as const
+  if (mode === 'pro') return { modelId: 'gateway', pickReason: 'Pro' } as const
+  if (mode === 'auto') return { modelId: 'qwen', pickReason: 'Auto-Video' } as const
+  return { modelId: 'qwen', pickReason: 'Standard' } as const
 }
 
 interface SendFacts {

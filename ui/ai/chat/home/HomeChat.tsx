@@ -5,10 +5,9 @@ import { runSnapshots } from '@/ui/ai/runs'
 import { importDuzProject, loadProjects, projectList } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
-import type { CreateProjectForPrompt, ProjectHandoff } from '../hook'
+import type { ProjectHandoff } from '../hook'
 import { AIChatSection } from '../panel'
 import { chatPrompt, savedForChat } from './chatPrompt'
-import { createProjectFromPrompt } from './createProject'
 import { RemoteJobPoller } from './pcRunner'
 import { QueueRunner } from './QueueRunner'
 import { type RunRequest, startRunForPrompt } from './startRun'
@@ -22,13 +21,6 @@ export interface HomeScreenProps {
   onShow: () => void
   /** Deletes projects so that it can be undone; false while the user is asked first. */
   onDeleteProjects: (ids: readonly string[]) => boolean
-}
-
-const createForPrompt: CreateProjectForPrompt = async (text, options) => {
-  const project = await createProjectFromPrompt(text, '', options)
-  if (!project) return null
-  globalToast.success(`Projekt „${project.name}" erstellt`)
-  return project.projectId
 }
 
 /** Films that only the editing backend has are named by its id. */
@@ -83,14 +75,11 @@ export function HomeChat({ active, visible, onOpenProject, onShow, onDeleteProje
           // An import takes long: whoever works on something else by now stays there.
           if (path && (await isThere(path)) && latest.current.visible) onOpenProject(path)
         }}
-        onCreateProjectForPrompt={createForPrompt}
         onStartRunInProject={handOff}
         onDeleteProjectChat={({ projectId }) => !projectId || onDeleteProjects([projectId])}
       />
       <QueueRunner onProjectHandoff={handOff} />
-      {isJobRunner() && (
-        <RemoteJobPoller onProjectHandoff={handOff} onCreateProjectForPrompt={createForPrompt} />
-      )}
+      {isJobRunner() && <RemoteJobPoller onProjectHandoff={handOff} />}
     </>
   )
 }

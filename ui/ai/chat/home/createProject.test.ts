@@ -5,7 +5,9 @@ import { createProjectFromPrompt } from './createProject'
 
 vi.mock('@/ui/projects', () => ({
   enterProject: vi.fn(),
-  async askProjectTitle({ onFailure }: { onFailure(failure: object): void }) {
+  whileAtWork: (_: null, work: () => unknown) => work(),
+  async askProjectTitle({ prompt, onFailure }: { prompt: string; onFailure(failure: object): void }) {
+    if (prompt === 'Wale') return new Promise(() => {})
     onFailure({ ok: false, code: 'unset' })
     return ''
   },
@@ -39,6 +41,14 @@ test.each([
   await createProjectFromPrompt('', '', { fileNames: ['Strand.mp4'], mode: 'pro' })
   const [, options] = create.mock.lastCall!
   expect('folderPath' in options ? options.folderPath : undefined).toBe(place)
+})
+
+test('whoever stops while a name is thought of gets no project', async () => {
+  const stop = new AbortController()
+  const made = createProjectFromPrompt('Wale', '', { signal: stop.signal })
+  stop.abort()
+  await expect(made).rejects.toThrow()
+  expect(create).not.toHaveBeenCalled()
 })
 
 test('videos are cut without a language model, in a project that is named after them', async () => {

@@ -1,3 +1,4 @@
+import { untilAborted } from '@/common/async'
 import { sleep } from '@/common/basics'
 import { aspectRatioById } from '@/common/geometry'
 import { fpsToRational } from '@/common/graphics'
@@ -8,7 +9,7 @@ import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { isWithoutModel, modelFailure, WithoutModel } from '@/making/model'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
-import { askProjectTitle, enterProject } from '@/ui/projects'
+import { askProjectTitle, enterProject, whileAtWork } from '@/ui/projects'
 import { newProjectRate } from '@/ui/settings'
 
 interface NewProjectOptions {
@@ -20,6 +21,7 @@ interface NewProjectOptions {
   fps?: number
   /** Of the series or style that it belongs to. */
   folderPath?: string | null
+  signal?: AbortSignal
 }
 
 const LANDSCAPE = { width: 1920, height: 1080 }
@@ -57,16 +59,15 @@ async function lastOrder(request: string) {
 export async function createProjectFromPrompt(prompt: string, name = '', options: NewProjectOptions = {}) {
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return null
-  const { projectType = 'video', fileNames = [], fps = newProjectRate(), mode } = options
+  const { projectType = 'video', fileNames = [], fps = newProjectRate(), mode, signal } = options
   const order = projectType === 'video' ? await lastOrder(prompt) : null
   const resolution = options.resolution ?? order?.ratio
   const folderPath = mode === 'auto' ? options.folderPath : order?.folder
   let failure: ModelCallFailure | undefined
   const onFailure = (reason: ModelCallFailure) => void (failure = reason)
-  const title =
-    name ||
-    (await Promise.race([askProjectTitle({ prompt, fileNames, onFailure }), sleep(TITLE_WITHIN_MS)])) ||
-    ''
+  const asked = () =>
+    Promise.race([askProjectTitle({ prompt, fileNames, onFailure }), sleep(TITLE_WITHIN_MS)])
+  const title = name || (await whileAtWork(null, () => untilAborted(asked(), signal))) || ''
   // Nobody could carry the request out: an empty project would be all that comes of it.
   if (mode !== 'pro' && failure && isWithoutModel(failure)) {
     const health = await globalThis.desktopApi?.qwen.health().catch(() => null)

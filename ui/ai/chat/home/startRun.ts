@@ -166,6 +166,7 @@ export async function startRunForPrompt(
       resolution: resolution ?? film?.resolution,
       fps: film?.fps,
       folderPath: film?.folderPath,
+      signal: request.signal,
     })
   } catch (error) {
     const reason = messageOf(error)

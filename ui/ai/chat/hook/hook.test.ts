@@ -21,7 +21,7 @@ import { createChat } from './chat'
 import { drainQueue } from './drain'
 import { createSender } from './send'
 import { decidePlan } from './standard'
-import type { AIChatInputs } from './types'
+import type { AIChatInputs, HandoffResult } from './types'
 
 const toasts = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn(), success: vi.fn() }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
@@ -251,12 +251,11 @@ test('while a run waits for an answer a new request goes at once, but nothing th
 })
 
 test('a request without a project comes back, and a failed hand-off says why', async () => {
-  const lost = open({ onCreateProjectForPrompt: () => Promise.reject(new Error('Platte voll')) })
+  const lost = open({ onProjectHandoff: () => Promise.reject(new Error('Platte voll')) })
   await lost.sendPrompt('Wale')
   expect(lost.chat.state.get()).toMatchObject({
-    error: 'Projekt konnte nicht angelegt werden — Platte voll',
+    error: 'Projekt konnte nicht erstellt werden: Platte voll',
     returnedPrompt: 'Wale',
-    messages: [],
   })
   const refused = open({ onProjectHandoff: async () => ({ ok: false, error: 'Es läuft schon etwas.' }) })
   await refused.sendPrompt('Wale')
@@ -266,25 +265,31 @@ test('a request without a project comes back, and a failed hand-off says why', a
   ])
 })
 
-test('a request stays with its chat when the user looks at another one meanwhile', async () => {
-  const [made, other] = [newProject(), projectChatId(newProject())!]
-  let create: ((projectId: string) => void) | undefined
-  const agent = openEditor(path, start()).open
-  const asked: string[] = []
-  runRegistry.setRunner('standard', async ({ job }) => {
-    asked.push(`${job.chatId} ${job.prompt}`)
-    return { outcome: 'done' }
+test('a request that is stopped while its project is made comes back, and nothing is said of it', async () => {
+  const { chat, texts, sendPrompt, stop } = open({
+    onProjectHandoff: (_, _mode, { signal }) =>
+      new Promise((done) => signal!.addEventListener('abort', () => done({ ok: false, error: 'aborted' }))),
   })
+  const sent = sendPrompt('Wale')
+  await vi.waitFor(() => expect(chat.state.get().sending).toHaveLength(1))
+  await new Promise((done) => setTimeout(done, 50))
+  expect(stop()).toBe(true)
+  await sent
+  expect([chat.state.get().returnedPrompt, texts()]).toEqual(['Wale', []])
+})
+
+test('a request stays with its chat when the user looks at another one meanwhile', async () => {
+  const [made, other] = [newProject(), newProject()].map((id) => projectChatId(id)!) as [string, string]
+  let create: ((result: HandoffResult) => void) | undefined
   const { chat, sendPrompt } = open({
-    agent,
-    onCreateProjectForPrompt: () => new Promise((done) => void (create = done)),
+    onProjectHandoff: () => new Promise((done) => void (create = done)),
   })
   const sent = sendPrompt('Wale')
   chat.openChat(other)
   await vi.waitFor(() => expect(create).toBeDefined())
-  create!(made)
+  create!({ ok: true, chatId: made })
   await sent
-  expect(asked).toEqual([`${projectChatId(made)} Wale`])
+  expect(loadChatMessages(made)).toHaveLength(1)
   expect([chat.state.get().chatId, loadChatMessages(other)]).toEqual([other, []])
 })
 

@@ -35,7 +35,7 @@ import { tellFailure } from './failure'
 import { stopFilms } from './films'
 import { changesCut, continuesRun, type Meant, meantBy, ordersFilm } from './meant'
 import { modeFor } from './mode'
-import { handOff, settleDraft } from './newProject'
+import { handOff } from './newProject'
 import { startProRun } from './pro'
 import { projectOf } from './project'
 import { createRemoteChat } from './remote'
@@ -91,11 +91,9 @@ export function createSender(
   }
 
   async function startHere(request: Request, mode: ChatModeId, sending: SendingMark, isShown = false) {
-    const { text, attachments, order, reading, inputs: asked } = request
-    const { modelId, resolvedMode, pickReason } = modelForMode(mode)
+    const { chatId, text, attachments, order, reading, inputs: asked } = request
+    const { modelId, pickReason } = modelForMode(mode)
     patch({ lastPickReason: pickReason })
-    const chatId = request.isDraft ? await settleDraft(chat, request, resolvedMode) : request.chatId
-    if (!chatId) return null
     // Its run may look for it only after another chat has sent something.
     if (!storedChatType(chatId)) storeChatType(chatId, request.chatType)
     if (!asked.agent && !projectOf({ ...state.get(), chatId }, asked).projectPath) {
@@ -283,7 +281,8 @@ export function createSender(
     const mode = wished === 'pro' && attachments.length === 0 ? 'standard' : wished
     rememberSentChatType(request.chatType)
     if (mode === 'auto') await orderAs(request.chatType)
-    if (!asked.agent && asked.onProjectHandoff) return (await handOff(chat, request, mode)) ? DONE : null
+    if (!asked.agent && asked.onProjectHandoff)
+      return (await handOff(chat, request, mode, sending)) ? DONE : null
     return startHere(request, mode, sending, options.shown)
   }
 

@@ -21,6 +21,8 @@ export interface HandoffOptions {
   order?: AutoBrief
   /** What the language model has read of the request; null when it gave no answer. */
   reading?: Reading | null
+  /** Whoever wrote it has taken it back. */
+  signal?: AbortSignal
 }
 
 export interface HandoffResult extends NewProjectRunResult {
@@ -35,18 +37,12 @@ export type ProjectHandoff = (
   options: HandoffOptions,
 ) => Promise<HandoffResult>
 
-export type CreateProjectForPrompt = (
-  text: string,
-  options: { mode: ChatModeId; fileNames: string[] },
-) => Promise<string | null | undefined>
-
 export interface AIChatInputs {
   /** The chat that the screen is bound to. */
   pinnedChatId?: string | null
   /** The open editor's project. */
   agent?: EditorAgent | null
   onProjectHandoff?: ProjectHandoff | null
-  onCreateProjectForPrompt?: CreateProjectForPrompt | null
   /** Nobody sees this instance: it sends what waits in chats that no screen shows. */
   unseen?: boolean
 }

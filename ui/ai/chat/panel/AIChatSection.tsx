@@ -7,7 +7,7 @@ import { useRoomTaken } from '@/ui/ai/runs'
 import { SettingsLink } from '@/ui/settings/dialog'
 import { cx, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../hook'
+import { type ProjectHandoff, useAIChat } from '../hook'
 import { ChatHeader } from './ChatHeader'
 import { AttachmentRow } from './composer/AttachmentRow'
 import { ChatInput, type ChatInputProps } from './composer/ChatInput'
@@ -41,7 +41,6 @@ interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
   agent?: EditorAgent | null
   /** Deletes the project of a chat that is being deleted; false when both stay for now. */
   onDeleteProjectChat?: (chat: ChatListEntry) => boolean
-  onCreateProjectForPrompt?: CreateProjectForPrompt | null
   onStartRunInProject?: ProjectHandoff | null
   /** Shows the project of a chat in the editor. */
   onOpenProject?: (path: string) => void
@@ -83,7 +82,6 @@ export function AIChatSection(props: AIChatSectionProps) {
     pinnedChatId: props.pinnedChatId,
     agent: props.agent,
     onProjectHandoff: props.onStartRunInProject,
-    onCreateProjectForPrompt: props.onCreateProjectForPrompt,
   })
   const { agent, activeRun, messages, preparedRequest, returnedPrompt, clearReturnedPrompt } = chat
   // A graphic's panel may show the chat of a film.

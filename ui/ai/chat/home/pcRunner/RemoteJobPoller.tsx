@@ -1,11 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
-import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../../hook'
+import { type ProjectHandoff, useAIChat } from '../../hook'
 import { carryOut, chatOfJob } from './carryOut'
 import { type DeskJob, nextJob } from './desk'
 
 interface Home {
   onProjectHandoff: ProjectHandoff
-  onCreateProjectForPrompt: CreateProjectForPrompt
 }
 
 function JobChat({ job, onEnd, ...home }: Home & { job: DeskJob; onEnd: () => void }) {
