@@ -34,16 +34,14 @@ const LevelGraticule = () => (
 )
 
 const HistogramGraticule = () => (
-  <div className="pointer-events-none absolute inset-0">
+  <div className="pointer-events-none absolute inset-0 text-[10px] text-muted">
     {CODES.map((code) => (
       <div
         key={code}
         className="absolute inset-y-0 border-white/15 border-l"
         style={{ left: `${(code / 255) * 100}%` }}
       >
-        <span className={`absolute bottom-0 text-[10px] text-muted ${code === 255 ? 'right-1' : 'left-1'}`}>
-          {code}
-        </span>
+        <span className={`absolute bottom-0 bg-black/60 ${code === 255 ? 'right-1' : 'left-1'}`}>{code}</span>
       </div>
     ))}
   </div>
