@@ -92,9 +92,13 @@ test.each([
   expect(editor.getState().tracks[0]!.clips).toMatchObject([{ id: 'C', start }])
 })
 
-test('a locked clip gets no other source: only its sound would change', () => {
+test.each([
+  // Only its sound would change.
+  'Replace Source...',
+  'Sequence Layers',
+])('“%s” is off while the clip is locked', (label) => {
   const editor = createEditorHistory(film())
-  const isOff = () => entryOf(editor, 'A', 'Replace Source...').disabled === true
+  const isOff = () => entryOf(editor, 'A', label).disabled === true
   expect(isOff()).toBe(false)
   editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'A', props: { locked: true } } })
   expect(isOff()).toBe(true)

@@ -174,11 +174,7 @@ function ownEntries(context: Context): MenuEntry[] {
       onSelect: () => editor.dispatch({ type: 'DUPLICATE_CLIP', payload: { clipIds: meantWith(context) } }),
     },
     clipIs(clip, 'medium') &&
-      opens('replaceSource', {
-        label: 'Replace Source...',
-        icon: 'transitions',
-        ...whileHeld,
-      }),
+      opens('replaceSource', { label: 'Replace Source...', icon: 'transitions', ...whileHeld }),
     editor.openRenderReplace && {
       label: 'Rendern und ersetzen…',
       icon: 'movie_edit',
@@ -228,8 +224,10 @@ function ownEntries(context: Context): MenuEntry[] {
       overlay.set({ kind: 'preCompose' })
     }),
     opens('timeStretch', { label: 'Time Stretch...', icon: 'rate-stretch' }),
-    meantWith(context).length > 1 &&
-      menuItem('Sequence Layers', 'stacked_line_chart', () => overlay.set({ kind: 'sequenceLayers' })),
+    meantWith(context).length > 1 && {
+      ...menuItem('Sequence Layers', 'stacked_line_chart', () => overlay.set({ kind: 'sequenceLayers' })),
+      ...whileHeld,
+    },
     opens('wiggler', {
       label: 'Wiggler',
       icon: 'waves',
