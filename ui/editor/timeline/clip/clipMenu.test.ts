@@ -96,6 +96,8 @@ test.each([
   // Only its sound would change.
   'Replace Source...',
   'Sequence Layers',
+  'Time Stretch...',
+  'Wiggler',
 ])('“%s” is off while the clip is locked', (label) => {
   const editor = createEditorHistory(film())
   const isOff = () => entryOf(editor, 'A', label).disabled === true

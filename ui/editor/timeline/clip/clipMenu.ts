@@ -223,7 +223,7 @@ function ownEntries(context: Context): MenuEntry[] {
       chooseMeant()
       overlay.set({ kind: 'preCompose' })
     }),
-    opens('timeStretch', { label: 'Time Stretch...', icon: 'rate-stretch' }),
+    opens('timeStretch', { label: 'Time Stretch...', icon: 'rate-stretch', ...whileHeld }),
     meantWith(context).length > 1 && {
       ...menuItem('Sequence Layers', 'stacked_line_chart', () => overlay.set({ kind: 'sequenceLayers' })),
       ...whileHeld,
@@ -231,6 +231,7 @@ function ownEntries(context: Context): MenuEntry[] {
     opens('wiggler', {
       label: 'Wiggler',
       icon: 'waves',
+      ...whileHeld,
       ...(wigglingPropertiesOf(clip).length === 0 && off('An diesem Clip kann nichts wackeln.')),
     }),
     isPrecomp(clip) &&
