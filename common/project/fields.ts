@@ -213,7 +213,7 @@ export const STATE_FIELDS = {
   captionPreviewVisible: view.extension(yes),
   captionSafeZoneVisible: view.extension(unset<boolean>),
   activeCaptionLanguage: view.extension(() => 'de'),
-  multicamCrossfadeFrames: view.extension(() => 5),
+  multicamCrossfadeFrames: content.extension(() => 5),
   workspaces: view.extension(emptyRecord<unknown>),
   activeWorkspace: view.extension(none<string>),
   pancakeTimeline: view.unsaved(

@@ -641,6 +641,18 @@ test('titles and cutaways stay above a cut that is made after them, music beside
   expect(starts).toMatchObject({ names: [10], cutaways: [11], Schnitt: [0], 'Ton 1': [0], music: [0] })
 })
 
+test('undo takes back how long the sound of cameras crossfades, not the cut before it', () => {
+  const history = createEditorHistory(create('audio', 5))
+  history.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'right' } })
+  for (const frames of [7, 9, 11])
+    history.dispatch({ type: 'SET_MULTICAM_CROSSFADE_SETTINGS', payload: { frames } })
+  const cut = history.getState().tracks
+  history.undo()
+  expect(history.getState()).toMatchObject({ multicamCrossfadeFrames: 5, tracks: cut })
+  history.redo()
+  expect(history.getState().multicamCrossfadeFrames).toBe(11)
+})
+
 test('a sequence that nobody has cut is flattened to its first camera', () => {
   const made = create('audio', 5)
   const { id: compositionId } = sequenceOf(made)

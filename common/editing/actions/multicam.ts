@@ -17,7 +17,7 @@ import { carryOver } from '../ops/links'
 import { createSequence, recordersBeside } from '../ops/multicamSequence'
 import { RANGE_EPSILON } from '../ops/range'
 import { replaceClips } from '../ops/replace'
-import { placing, silent, step } from '../reducer/definition'
+import { merging, placing, silent, step } from '../reducer/definition'
 
 const outputOf = (tracks: TimelineTrack[]) => tracks.find((track) => track.isMulticamOutput)
 
@@ -182,7 +182,7 @@ export const multicamActions = {
     state.multicamRecording?.active ? withPart(state, 'multicamRecording', { active: false }) : state,
   ),
   RECORD_MULTICAM_CUT: placing(step(recordCut, 'Multicam-Schnitt')),
-  SET_MULTICAM_CROSSFADE_SETTINGS: step((state, { frames }: { frames: number }) => ({
+  SET_MULTICAM_CROSSFADE_SETTINGS: merging((state, { frames }: { frames: number }) => ({
     ...state,
     multicamCrossfadeFrames: Math.min(15, Math.max(0, Math.round(frames))),
   })),
