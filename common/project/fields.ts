@@ -143,6 +143,7 @@ export const STATE_FIELDS = {
     unset<{ id: string; orientation: 'horizontal' | 'vertical'; position: number; locked?: boolean }[]>,
   ),
   primaryCaptionLanguage: content.extension(() => 'de'),
+  multicamCrossfadeFrames: content.extension(() => 5),
   /** Source patching: lane ("video", "a1" …) → track id. */
   trackTargets: content.extension(
     (): Record<string, string | null> => ({
@@ -213,7 +214,6 @@ export const STATE_FIELDS = {
   captionPreviewVisible: view.extension(yes),
   captionSafeZoneVisible: view.extension(unset<boolean>),
   activeCaptionLanguage: view.extension(() => 'de'),
-  multicamCrossfadeFrames: content.extension(() => 5),
   workspaces: view.extension(emptyRecord<unknown>),
   activeWorkspace: view.extension(none<string>),
   pancakeTimeline: view.unsaved(
