@@ -21,11 +21,10 @@ export async function requestLocalCode(purpose: CodePurpose, email: string): Pro
   }).catch(() => null)
   if (!response) throw authError('NETWORK_ERROR', 'Could not reach the authentication service', 0)
   const answer = await response.json()
-  if (response.ok) {
-    shown.set(keyOf(purpose, email), answer.oobCode)
-    return
-  }
+  if (response.ok) return void shown.set(keyOf(purpose, email), answer.oobCode)
   const [code, message] = String(answer.error?.message).split(' : ')
+  // The one from a moment ago still counts.
+  if (code === 'RESEND_TOO_SOON' && shownCode(purpose, email)) return
   // Whoever sits here may know it, and would wait for an email that nobody sends.
   if (code === 'EMAIL_NOT_FOUND')
     throw authError(code, 'There is no account with this address on this computer.', response.status)
