@@ -54,10 +54,9 @@ export async function openProject(
 }
 
 /** Names that the host knows beside those of its snapshots. */
-const FURTHER_VERSIONS: TimelineVersion[] = [
-  { id: 'remains', label: 'Was von der Timeline noch lesbar ist' },
-  { id: 'backup', label: 'Sicherungskopie der letzten Fassung' },
-]
+const REMAINS: TimelineVersion = { id: 'remains', label: 'Was von der Timeline noch lesbar ist' }
+/** Never newer than the newest snapshot, and there when those are gone. */
+const BACKUP: TimelineVersion = { id: 'backup', label: 'Sicherungskopie der vorletzten Fassung' }
 
 async function listVersions(api: DesktopApi, path: string): Promise<TimelineVersion[]> {
   const history = await api.fs.listDir(`${path}/timeline/history`)
@@ -70,7 +69,7 @@ async function listVersions(api: DesktopApi, path: string): Promise<TimelineVers
       id: id!,
       label: new Date(`${day}T${h}:${m}:${s}.${ms}Z`).toLocaleString('de-DE'),
     }))
-  const all = [...FURTHER_VERSIONS, ...snapshots]
+  const all = [REMAINS, ...snapshots, BACKUP]
   const answers = await Promise.all(all.map(({ id }) => api.timelineAPI.load(path, id)))
   const readable = all.filter((_, i) => answers[i]!.success)
   return [...readable, { id: EMPTY_ID, label: 'Mit leerer Timeline weiterarbeiten (Medien bleiben)' }]
