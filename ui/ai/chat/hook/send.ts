@@ -100,7 +100,7 @@ export function createSender(
       tellFailure(chat, chatId, 'Der KI-Chat braucht die Desktop-App.')
       return null
     }
-    if (mode === 'pro') return startPro({ ...request, chatId })
+    if (mode === 'pro') return startPro(request)
     if (!isShown) say(chatId, userMessage(text, attachments, reading))
     sending.standsInChat()
     const fileNames = attachments.map(({ fileName }) => fileName)
