@@ -10,11 +10,6 @@ import type { Request } from './request'
 import { returnPrompt, type SendingMark } from './room'
 import { userMessage } from './userMessage'
 
-function storeSettings(chatId: string, { chatType, aiVideos }: Request) {
-  storeChatType(chatId, chatType)
-  storeAiVideos(chatId, aiVideos)
-}
-
 /** Has others make a project of a request, which goes on in the chat of that one. False when it could not be. */
 export async function handOff(
   chat: Chat,
@@ -28,7 +23,8 @@ export async function handOff(
     const options = { fromChatId: chatId, fromDraft, shown: true, attachments, order, reading, signal }
     const result = await inputs.onProjectHandoff!(text, mode, options)
     if (result.ok && result.chatId) {
-      storeSettings(result.chatId, request)
+      storeChatType(result.chatId, request.chatType)
+      storeAiVideos(result.chatId, request.aiVideos)
       upsertChatMessages(result.chatId, handoffMessages({ mode, nextId: newMessageId }), 'handoff')
       moveQueuedChatMessages(chatId, result.chatId)
       if (isShown(chat, chatId) && !chat.isPinned()) chat.goOnIn(result.chatId)
