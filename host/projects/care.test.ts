@@ -69,6 +69,20 @@ test('what a medium played before stays in the project when its new file is gath
   expect(held).toEqual([outside, other].map((file) => readFileSync(file).length))
 })
 
+test('a file that lies in the place of its copy already outlives an import that fails', async () => {
+  const { path, outside } = await projectWithOutsideFile()
+  const first = await importAsset(path, outside, 'copy')
+  if (!first.success) throw new Error(first.error)
+  const file = join(path, first.metadata.local_path!)
+  const facts = {
+    get width(): number {
+      throw new Error('unreadable')
+    },
+  }
+  expect(await importAsset(path, file, 'copy', facts, first.uuid)).toMatchObject({ success: false })
+  expect(existsSync(file)).toBe(true)
+})
+
 test('new media follow a folder that the user has moved to another disk', async () => {
   const { path, outside, uuid } = await projectWithOutsideFile()
   await gatherMedium(path, uuid, outside)

@@ -81,6 +81,7 @@ export async function placeFile(
   const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
   const target = join(projectPath, localPath)
   await ensureFolder(dirname(target))
+  if (resolve(source) === resolve(target)) return { localPath, finish: nothing, undo: nothing }
   const undo = () => rm(target, { force: true })
   // A second name for the same bytes takes no time; other disks and some file systems have none. That of a link would be
   // one more link.
