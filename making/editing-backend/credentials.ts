@@ -5,10 +5,7 @@ const KEY = 'duz_api_key'
 
 /** What is left out stays as it is, an empty text is forgotten. The host seals the key. */
 export const setDuzCredentials = ({ baseUrl, apiKey }: { baseUrl?: string; apiKey?: string }) =>
-  changeServers({
-    ...(baseUrl !== undefined && { editingAddress: baseUrl }),
-    ...(apiKey !== undefined && { editingKey: apiKey }),
-  })
+  changeServers({ editingAddress: baseUrl, editingKey: apiKey })
 
 export const clearDuzCredentials = () => setDuzCredentials({ baseUrl: '', apiKey: '' })
 
