@@ -38,8 +38,9 @@ export function AiSection() {
   const [servers, setServers] = useState<Servers | null>(null)
   /** What counts while a field is empty. */
   const [usual, setUsual] = useState({ address: '', model: '' })
-  const comfy = useLoaded(() => globalThis.desktopApi!.comfy.status().then(comfyWords, inWords), servers)
-  const gateway = useLoaded(() => gatewayState().catch(inWords), servers)
+  const comfyState = () => globalThis.desktopApi!.comfy.status().then(comfyWords, inWords)
+  const comfy = useLoaded(async () => servers && comfyState(), servers)
+  const gateway = useLoaded(async () => servers && gatewayState().catch(inWords), servers)
   const saving = useRef<Promise<unknown>>(Promise.resolve())
   const load = useCallback(async () => {
     const { servers: host, qwen } = globalThis.desktopApi!
