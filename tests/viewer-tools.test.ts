@@ -330,6 +330,12 @@ test('what was painted over is cut out of all pictures of the film, also while i
   await choose(film.id, 'Mit dem Pinsel ausschneiden')
   await app.page.waitForSelector('[data-testid=roto-tool]')
   expect(await isCut()).toBe(false)
+  // Pictures that are kept meanwhile are of the film as it is.
+  await app.page.locator('[title^="More tools"]').click()
+  await app.page.locator('[role^=menuitem]::-p-text(RAM Preview)').click()
+  await vi.waitFor(async () => expect(await isCut()).toBe(true))
+  await pressKeys(app.page, 'Escape')
+  await app.page.waitForSelector('[data-testid=roto-tool]')
   await pressKeys(app.page, 'Escape')
   await app.page.waitForSelector('[data-testid=roto-tool]', { hidden: true })
   expect(await isCut()).toBe(true)

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
 import { clipIs, type EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { useEditorSelector } from '@/ui/editor/state'
+import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { hasCustomCode } from '@/ui/render/expressions'
 import { transitionStyle } from '@/ui/render/transitions'
 import { usePreviewScope } from '../panel/previewScope'
+import { barePreviews } from '../ram/photograph'
 import { isLitAlone } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { partedEffects } from './aroundEffects'
@@ -31,8 +32,9 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
     (state) => !kind.hasOwnEffects && state.hslQualifierPicking === true && state.selectedClipId === clip.id,
   )
   const tool = useEditorSelector((state) => state.selectedClipId === clip.id && state.toolMode)
+  const isBare = useStoreSelector(barePreviews, Boolean)
   // What the brush left out before may be what is missing.
-  const masked = tool === 'roto' ? { ...clip, bezierMasks: [] } : clip
+  const masked = tool === 'roto' && !isBare ? { ...clip, bezierMasks: [] } : clip
   const effects = kind.hasOwnEffects ? [] : elementEffects(clip, scene, undrawnEffects, isPicked)
   const offsets = expressionOffsetsOf(clip, scene)
   const look = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))

@@ -191,7 +191,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
     markers,
     compositions,
     effectsPreview: props.effectsPreview,
-    uncroppedClipId: exportMode || playing ? null : state.cropEditingClipId,
+    uncroppedClipId: exportMode || isBare || playing ? null : state.cropEditingClipId,
     linearLight: Boolean(picture.linearLight),
     sound: useTimelineSound(timeline, visible, time, fps, scope, props.readSound),
   }
