@@ -1,4 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
+import { mapValues } from '@/common/basics'
 import { onSamePictures, pieceOf, sourceWaysOf, withEdges } from '@/common/editing'
 import { dropFields, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -11,12 +12,11 @@ const SPAN = ['id', 'start', 'duration', 'inPoint', 'outPoint', 'sourceIn', 'sou
 
 const withoutSpan = (clip: PlacedClip) => dropFields(clip, SPAN)
 
-const lengthOf = (clip: TimelineClip) => {
-  const { in: from, out: to } = sourceRangeOf(clip)
-  return to - from
-}
 /** How long a second of its source is seen. */
-export const paceOf = (clip: TimelineClip) => clip.duration / (lengthOf(clip) || clip.duration || 1)
+export function paceOf(clip: TimelineClip): number {
+  const { in: from, out: to } = sourceRangeOf(clip)
+  return clip.duration / (to - from || clip.duration || 1)
+}
 
 /** A clip as it would be had somebody cut or trimmed it to this stretch: what moves in it counts from its beginning. */
 function cutTo(clip: PlacedClip, range: { in: number; out: number }, id: string): PlacedClip {
@@ -47,15 +47,15 @@ export function takeBackClip(
   // A first change of its sound writes down all of that.
   const isSameSound = [old, here].some(({ audio }) => isEqual(audio, made.audio))
   const valuesOf = (one: PlacedClip) => withoutSpan(isSameSound ? one : { ...one, audio: clipAudioOf(one) })
-  const [left, cut] = [cutTo(old, range, here.id), cutTo(made, now!, here.id)].map(valuesOf)
-  const rest = takeBack({ old: left, made: cut, here: valuesOf(here) }, lose) as object
+  const [left, cut] = [cutTo(old, range, here.id), cutTo(made, now!, here.id)]
+  const rest = takeBack(mapValues({ old: left, made: cut, here }, valuesOf), lose) as PlacedClip
   const hasSource = here.inPoint !== undefined || here.sourceIn !== undefined
-  const duration = (here.duration * paceOf(old)) / paceOf(made) + (tail - head) * paceOf(old)
+  const isBackAtOldSpeed = isEqual(rest.speed, left.speed) && !isEqual(cut.speed, here.speed)
   return {
-    ...(rest as PlacedClip),
+    ...rest,
     id: here.id,
     start: here.start + change(old.start, made.start, here.start),
-    duration,
+    duration: left.duration * (isBackAtOldSpeed ? 1 : here.duration / cut.duration),
     ...(hasSource && sourceRange(range.in, range.out)),
   }
 }

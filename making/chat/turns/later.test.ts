@@ -97,6 +97,30 @@ test.each(STEPS)(
   },
 )
 
+const atRate = (rate: number): EditorAction => ({
+  type: 'UPDATE_CLIP_SPEED',
+  payload: { clipId: 'b', speed: { mode: 'standard', rate } },
+})
+const shorter: EditorAction = { type: 'TRIM_CLIP', payload: { clipId: 'b', newDuration: 1 } }
+
+test.each<[string, EditorAction[], rate: number, seconds: number]>([
+  ['shortened', [shorter], 2, 2],
+  ['shortened', [shorter], 0.5, 8],
+  ['let begin later', [{ type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'b', time: 7 } }], 2, 2],
+  ['shortened and made faster', [shorter, atRate(2)], 1, 4],
+])(
+  'a picture that the assistant had %s is whole again at the speed it has by now',
+  (_, step, rate, seconds) => {
+    const after = run(film, ...step)
+    const { timeline } = undoTurn({
+      before: saved(film),
+      after: saved(after),
+      current: saved(run(after, atRate(rate))),
+    })
+    expect(timeline.tracks[1]!.clips.map(({ start }) => start)).toEqual([0, 4, 4 + seconds, 8 + seconds])
+  },
+)
+
 test.each<[string, EditorAction]>([
   ['cut', { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 5.3 } }],
   ['trimmed', { type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'b', time: 5.3 } }],
