@@ -56,18 +56,23 @@ test('a gathered medium stays itself and outlives its source', async () => {
   expect(existsSync(join(path, (await record()).local_path!))).toBe(true)
 })
 
-test('what a medium played before stays in the project when its new file is gathered there', async () => {
-  const { path, outside } = await projectWithOutsideFile()
-  const first = await importAsset(path, outside, 'copy')
-  if (!first.success) throw new Error(first.error)
-  const other = join(dirname(outside), 'Ton – 2.wav')
-  ffmpeg('-f', 'lavfi', '-i', 'sine=d=2', other)
-  expect(await relinkMedium(path, first.uuid, other, false)).toMatchObject({ success: true })
-  const gathered = await gatherMedium(path, first.uuid, other)
-  if (!gathered.success) throw new Error(gathered.error)
-  const held = [first, gathered].map(({ metadata }) => readFileSync(join(path, metadata.local_path!)).length)
-  expect(held).toEqual([outside, other].map((file) => readFileSync(file).length))
-})
+test.each(['elsewhere', 'in the project'])(
+  'what a medium played before stays in the project when its new file, which lies %s, is gathered there',
+  async (place) => {
+    const { path, outside } = await projectWithOutsideFile()
+    const first = await importAsset(path, outside, 'copy')
+    if (!first.success) throw new Error(first.error)
+    const other = join(place === 'elsewhere' ? dirname(outside) : path, 'Ton – 2.wav')
+    ffmpeg('-f', 'lavfi', '-i', 'sine=d=2', other)
+    expect(await relinkMedium(path, first.uuid, other, false)).toMatchObject({ success: true })
+    const gathered = await gatherMedium(path, first.uuid, other)
+    if (!gathered.success) throw new Error(gathered.error)
+    const held = [first, gathered].map(
+      ({ metadata }) => readFileSync(join(path, metadata.local_path!)).length,
+    )
+    expect(held).toEqual([outside, other].map((file) => readFileSync(file).length))
+  },
+)
 
 test('a file that lies in the place of its copy already outlives an import that fails', async () => {
   const { path, outside } = await projectWithOutsideFile()

@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises'
 import { succeeds } from '@/common/async'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
-import { createSerialQueue, ensureFolder, expectFile, openFile, replaceFile, shareBytes } from '@/host/ground'
+import { createSerialQueue, ensureFolder, openFile, replaceFile, shareBytes } from '@/host/ground'
 import { makeReadable, pictureOf, probe } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
@@ -76,8 +76,6 @@ export async function placeFile(
   if (mode === 'link')
     return { localPath: pathInsideAssets(projectPath, source), finish: nothing, undo: nothing }
   if (mode !== 'copy' && mode !== 'move') throw new Error(`Unknown import mode: ${mode}`)
-  await expectFile(source)
-
   const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
   const target = join(projectPath, localPath)
   await ensureFolder(dirname(target))

@@ -37,8 +37,9 @@ export async function importAsset(
   mediaId?: string,
 ): Promise<ImportAnswer> {
   const uuid = mediaId ?? randomUUID()
+  const isInPlace = isEqualOrUnder(source, projectPath) && basename(source, extname(source)) === mediaId
   // Whoever goes back to the file that a medium had before finds it there.
-  const name = mediaId && !isEqualOrUnder(source, projectPath) ? `${mediaId}_${Date.now()}` : uuid
+  const name = mediaId && !isInPlace ? `${mediaId}_${Date.now()}` : uuid
   console.log(`[AssetRegistry] Importing asset: ${source} (mode: ${mode})`)
   const named = determineAssetType(source)
   if (named === 'unknown') return unreadable('Unbekannter Dateityp')
