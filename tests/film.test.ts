@@ -90,6 +90,8 @@ test('she takes her footage into a project', async () => {
   const dialog = await writeInFileDialog('Suchen', footage)
   await dialog.waitForSelector('text/Stilles Blau.mp4')
   await press('Control+a')
+  // Another order keeps what is chosen, and the keys with it.
+  await dialog.locator('::-p-text(Geändert)').click()
   await press('Enter')
   await page.waitForFunction(() => document.querySelectorAll('[data-media-id] img').length === 2)
 })

@@ -125,6 +125,8 @@ export function FileList(props: Props) {
         {HEADS.map(({ key, label, className }) => (
           <PlainButton
             key={key}
+            // The keys stay with what is chosen.
+            onMouseDown={(event) => event.preventDefault()}
             onClick={() => onSort(key)}
             className={cx('flex items-center gap-1 hover:text-text', className)}
           >
