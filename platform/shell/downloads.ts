@@ -1,9 +1,10 @@
 import { copyFile, mkdtemp, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import { succeeds } from '@/common/async'
 import type { Session } from './devtools'
 import type { Dialogs } from './dialogs'
+import { filtersOfField } from './fileDialogs'
 import type { ShellOptions, ShellWindow } from './types'
 
 /** The temporary folder mostly lies on another disk. A copy that breaks off takes nothing that stood in its place. */
@@ -40,7 +41,8 @@ export async function askWhereToSave(
     try {
       if (state !== 'completed') return
       const defaultPath = join(downloadsFolder, download.name)
-      const path = await dialogs.saveFile(window, { defaultPath })
+      const filters = filtersOfField(extname(download.name))
+      const path = await dialogs.saveFile(window, { defaultPath, filters })
       if (path) await moveTo(path, loaded)
     } catch (error) {
       console.error('[Shell] download not saved:', error)

@@ -100,7 +100,6 @@ export function FileDialog(props: Props) {
     if (activeElement instanceof HTMLButtonElement) activeElement.blur()
     nameField.current?.focus()
     setSelected(NOTHING)
-    setReplaces(null)
     setSearch('')
     const place = await folder.open(path)
     if (place?.file) setSelected(new Set([place.file]))
@@ -227,7 +226,7 @@ export function FileDialog(props: Props) {
         >
           <Icon name="warning" className="text-warning" />
           <span className="min-w-0 flex-1 truncate">„{replaces}“ gibt es hier schon. Ersetzen?</span>
-          <Button variant="secondary" autoFocus onClick={() => setReplaces(null)}>
+          <Button variant="secondary" autoFocus onClick={() => nameField.current?.focus()}>
             Nicht ersetzen
           </Button>
           <Button variant="danger" onClick={() => save(replaces, true)}>
@@ -251,10 +250,8 @@ export function FileDialog(props: Props) {
             aria-label="Dateiname"
             placeholder="Dateiname"
             className={cx(inputClass({ size: 'xs', fullWidth: false }), 'min-w-0 flex-1')}
-            onChange={(event) => {
-              setName(event.target.value)
-              setReplaces(null)
-            }}
+            onChange={(event) => setName(event.target.value)}
+            onFocus={() => setReplaces(null)}
           />
         ) : (
           <SearchField
