@@ -117,6 +117,14 @@ export function useLast<Value>(value: Value) {
   return last.current
 }
 
+/** The same of each clip that is meant. */
+export function useLastOfEach<Value>(read: (clip: TimelineClip) => Value) {
+  const { current: last } = useRef(new Map<string, Value>())
+  const { meant } = useClip()
+  for (const one of meant()) last.set(one.id, read(one) || last.get(one.id)!)
+  return ({ id }: TimelineClip) => last.get(id)
+}
+
 /** Seconds from the clip's start, a few times a second while playing. */
 export const useClipTime = () => clipLocalTime(useClip().clip, usePlayheadTime({ maxHz: 8 }))
 

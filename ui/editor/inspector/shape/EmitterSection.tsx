@@ -1,7 +1,7 @@
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { DRAWN_EMITTER, type DrawnEmitter } from '@/ui/render/particles'
 import { choicesOf } from '@/ui/shell/kit'
-import { useLast } from '../panel/ClipContext'
+import { useClip, useLastOfEach } from '../panel/ClipContext'
 import { Caption, ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
 import { useShape } from './useShape'
 
@@ -67,16 +67,16 @@ const SIZED: Partial<Record<string, readonly string[]>> = {
 export function EmitterSection() {
   const { props, write } = useShape()
   const stored = props.particleEmitter as Partial<DrawnEmitter> | null | undefined
-  const emitter = { ...DRAWN_EMITTER, ...useLast(stored) }
+  const emitter = { ...DRAWN_EMITTER, ...stored }
+  const { editClipProperties } = useClip()
+  const last = useLastOfEach(({ props }) => props?.particleEmitter)
+  const toggle = (isOn: boolean) =>
+    editClipProperties((one) => ({ particleEmitter: isOn ? (last(one) ?? DRAWN_EMITTER) : null }))
   const change = (name: keyof DrawnEmitter, value: number | string) =>
     write('particleEmitter', { ...emitter, [name]: value })
   return (
     <SearchableSection title="Partikel" icon="sparkles" defaultOpen={Boolean(stored)}>
-      <CheckRow
-        label="Partikel aussenden"
-        checked={Boolean(stored)}
-        onChange={(isOn) => write('particleEmitter', isOn ? emitter : null)}
-      />
+      <CheckRow label="Partikel aussenden" checked={Boolean(stored)} onChange={toggle} />
       {stored &&
         Object.entries(GROUPS).map(([title, rows]) => (
           <div key={title} className="flex flex-col gap-1">

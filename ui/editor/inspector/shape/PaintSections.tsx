@@ -9,7 +9,7 @@ import type { ClipProps, TimelineClip } from '@/common/project'
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
 import { gradientOf } from '@/ui/render/shapes'
 import { choicesOf } from '@/ui/shell/kit'
-import { useClip, useLast } from '../panel/ClipContext'
+import { useClip, useLastOfEach } from '../panel/ClipContext'
 import { GradientField } from './GradientField'
 import { ColorPropertyRow, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
 import { fillAs, outlined, stopsFrom } from './shapeEdits'
@@ -29,10 +29,20 @@ const refilled = ({ fills, fill }: ShapeClipProps, change: (fill: ClipFill) => C
   fills?.length ? { fills: fills.with(0, change(fills[0]!)) } : { fill: change(fill ?? WHITE) }
 
 /** The same of its outline, if it has one. */
-const restroked = (props: ShapeClipProps, change: (stroke: ClipStroke) => ClipStroke): ClipProps => {
-  const { strokes, stroke } = props
+const restroked = (clip: TimelineClip, change: (stroke: ClipStroke) => ClipStroke): ClipProps => {
+  const { strokes, stroke } = shapePropsOf(clip)
   if (strokes?.length) return { strokes: strokes.with(0, change(strokes[0]!)) }
   return stroke ? { stroke: change(stroke) } : {}
+}
+
+const strokeOf = (one: TimelineClip) => shapePropsOf(one).strokes?.[0] ?? shapePropsOf(one).stroke
+
+/** Edits the outlines of all that are meant, each with the part that it had last. */
+function useOutlines(part: 'gradient' | 'dashArray' | 'taper') {
+  const { editClipProperties } = useClip()
+  const last = useLastOfEach((one) => strokeOf(one)?.[part])
+  return (change: (stroke: ClipStroke) => ClipStroke) =>
+    editClipProperties((one) => restroked(one, (own) => change({ ...own, [part]: own[part] ?? last(one) })))
 }
 
 /** What the shape is filled with. Shapes with several fills keep them; this is the lowest. */
@@ -100,15 +110,9 @@ function colouredBy({ gradient, ...stroke }: ClipStroke, next: string): ClipStro
 }
 
 function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
-  const { clip, editClipProperties } = useClip()
-  const gradient = useLast(stroke.gradient)
+  const edit = useOutlines('gradient')
   const colouring = colouringOf(stroke)
-  const choose = (next: string) =>
-    editClipProperties((one) =>
-      restroked(shapePropsOf(one), (own) =>
-        colouredBy(one.id === clip.id ? { gradient, ...own } : own, next),
-      ),
-    )
+  const choose = (next: string) => edit((own) => colouredBy(own, next))
   return (
     <>
       <SelectRow label="Farbe aus" value={colouring} options={COLOURS} onChange={choose} />
@@ -134,18 +138,13 @@ const dashed = (stroke: ClipStroke): number[] =>
 
 /** Strokes and gaps: one of each is enough for a hand. */
 function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
-  const { clip, editClipProperties } = useClip()
+  const edit = useOutlines('dashArray')
   const list = dashesOf(stroke)
   const isOn = list.length > 0
-  const last = useLast(isOn && list)
-  const toggle = (next: boolean) => (one: TimelineClip) =>
-    restroked(shapePropsOf(one), (own) => ({
-      ...own,
-      dashArray: next ? (one.id === clip.id && last) || dashed(own) : undefined,
-    }))
+  const toggle = (next: boolean) => edit((own) => ({ ...own, dashArray: next ? dashed(own) : undefined }))
   return (
     <>
-      <CheckRow label="Gestrichelt" checked={isOn} onChange={(next) => editClipProperties(toggle(next))} />
+      <CheckRow label="Gestrichelt" checked={isOn} onChange={toggle} />
       {isOn &&
         ['Strich', 'Lücke'].map((label, i) => (
           <PropertySliderRow
@@ -174,9 +173,10 @@ function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStro
   )
 }
 
-function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
-  const { taper } = stroke
-  const last = useLast(taper) ?? { startWidth: 1, endWidth: 0 }
+function Taper({ stroke: { taper } }: { stroke: ClipStroke }) {
+  const edit = useOutlines('taper')
+  const toggle = (next: boolean) =>
+    edit((own) => ({ ...own, taper: next ? (own.taper ?? { startWidth: 1, endWidth: 0 }) : null }))
   const width = (name: 'startWidth' | 'endWidth', label: string, initial: number) => (
     <ShapeNumberRow
       path={`stroke.taper.${name}`}
@@ -191,11 +191,7 @@ function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStrok
   )
   return (
     <>
-      <CheckRow
-        label="Breite ändert sich"
-        checked={Boolean(taper)}
-        onChange={(next) => change({ taper: next ? last : null })}
-      />
+      <CheckRow label="Breite ändert sich" checked={Boolean(taper)} onChange={toggle} />
       {taper && width('startWidth', 'Am Beginn', 1)}
       {taper && width('endWidth', 'Am Ende', 0)}
     </>
@@ -207,48 +203,41 @@ const STROKE_ROWS = [
   { path: 'stroke.opacity', label: 'Deckkraft', canBeKeyed: false, unit: '%', fallback: 100 },
 ]
 
+const STROKE_CHOICES = [
+  { name: 'lineCap', label: 'Enden', options: CAPS, initial: 'round' },
+  { name: 'lineJoin', label: 'Ecken', options: JOINS, initial: 'round' },
+  { name: 'paintStyle', label: 'Lage', options: STYLES, initial: 'over' },
+] as const
+
 export function StrokeSection() {
-  const { props, writeAll } = useShape()
-  const { changeProps } = useClip()
-  const listed = props.strokes?.[0]
-  const stroke = listed ?? props.stroke
-  const last = useLast(stroke)
-  const change = (patch: ClipStroke) => changeProps(restroked(props, (own) => ({ ...own, ...patch })))
-  const select = (
-    label: string,
-    key: 'lineCap' | 'lineJoin' | 'paintStyle',
-    options: readonly { value: string; label: string }[],
-    initial = 'round',
-  ) => (
-    <SelectRow
-      label={label}
-      value={stroke?.[key] ?? initial}
-      options={options}
-      onChange={(value) => change({ [key]: value })}
-    />
-  )
+  const { clip, changeProps, editClipProperties } = useClip()
+  const stroke = strokeOf(clip)
+  const last = useLastOfEach(strokeOf)
+  const change = (patch: ClipStroke) => changeProps(restroked(clip, (own) => ({ ...own, ...patch })))
+  const toggle = (isOn: boolean) => editClipProperties((one) => outlined(isOn, last(one)))
   return (
     <SearchableSection title="Kontur" icon="border_style">
-      <CheckRow
-        label="Kontur zeichnen"
-        checked={Boolean(stroke)}
-        onChange={(isOn) => writeAll(isOn && last ? { stroke: last } : outlined(isOn))}
-      />
+      <CheckRow label="Kontur zeichnen" checked={Boolean(stroke)} onChange={toggle} />
       {stroke && (
         <>
           <StrokeColour stroke={stroke} change={change} />
-          {!listed && (
+          {!shapePropsOf(clip).strokes?.length && (
             <>
               {STROKE_ROWS.map((row) => (
                 <ShapeNumberRow key={row.path} min={0} max={100} {...row} />
               ))}
               <Dashes stroke={stroke} change={change} />
-              <Taper stroke={stroke} change={change} />
+              <Taper stroke={stroke} />
             </>
           )}
-          {select('Enden', 'lineCap', CAPS)}
-          {select('Ecken', 'lineJoin', JOINS)}
-          {select('Lage', 'paintStyle', STYLES, 'over')}
+          {STROKE_CHOICES.map(({ name, initial, ...row }) => (
+            <SelectRow
+              key={name}
+              {...row}
+              value={stroke[name] ?? initial}
+              onChange={(value) => change({ [name]: value })}
+            />
+          ))}
         </>
       )}
     </SearchableSection>

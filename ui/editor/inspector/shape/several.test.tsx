@@ -135,6 +135,10 @@ test.each([
     expect(after.props?.[name]).toEqual({ ...other, ...change }[name as never])
 })
 
+const OTHER = {
+  ...lined({ width: 2, dashArray: [1, 2], taper: { endWidth: 2 }, gradient: { type: 'radial', stops: [] } }),
+  particleEmitter: { rate: 10 },
+}
 const COLOURS = { type: 'linear', stops: [{ offset: 0, color: '#00ff00' }] }
 
 test.each([
@@ -149,6 +153,9 @@ test.each([
   (_, Section, label, shown, how: unknown = [false, true]) => {
     const [after] = use(Section, label, how, [{ props: shown }, { props: RED }])
     expect(after.props).toMatchObject(shown)
+    if (Section === OperatorsSection) return
+    const [, other] = use(Section, label, how, [{ props: OTHER }, { props: shown }])
+    expect(other.props).toMatchObject(shown)
   },
 )
 

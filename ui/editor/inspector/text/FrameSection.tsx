@@ -4,7 +4,7 @@ import { titleHeight, titleWidth } from '@/common/titles'
 import { CheckRow, FixedSection, NumberRow, rowsOf } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { choicesOf, IconButton, LabeledRow } from '@/ui/shell/kit'
-import { useClip, useLast } from '../panel/ClipContext'
+import { useClip, useLastOfEach } from '../panel/ClipContext'
 import { useCanvasSize } from '../picture/useSourceSize'
 import { type TextFit, textBoxProps, textFitProps } from './frameEdits'
 import { isOnPath, numberOf } from './TextProps'
@@ -95,8 +95,9 @@ function TextBoxRows() {
     return { width: length(400, seen.width), height: length(200, seen.height) }
   }
   const isOn = Boolean(props.textBoxWidth)
-  const last = useLast(isOn && boxOf(props))
-  const boxFor = (one: TimelineClip) => (one.id === clip.id && last) || firstBox(one)
+  const last = useLastOfEach(({ props = {} }) => (props.textBoxWidth ? boxOf(props) : null))
+  const toggle = (next: boolean) =>
+    editClipProperties((one) => textBoxProps(one.props ?? {}, next ? (last(one) ?? firstBox(one)) : null))
   /** Free texts beside it stay free. */
   const change = (patchOf: (box: Size) => ClipProps) =>
     editClipProperties(({ props = {} }) => (props.textBoxWidth ? patchOf(boxOf(props)) : {}))
@@ -112,13 +113,7 @@ function TextBoxRows() {
   )
   return (
     <>
-      <CheckRow
-        label="Absatz in einer Textbox"
-        checked={isOn}
-        onChange={(next) =>
-          editClipProperties((one) => textBoxProps(one.props ?? {}, next ? boxFor(one) : null))
-        }
-      />
+      <CheckRow label="Absatz in einer Textbox" checked={isOn} onChange={toggle} />
       {isOn && (
         <>
           {side('Boxbreite', 'textBoxWidth', 'width')}

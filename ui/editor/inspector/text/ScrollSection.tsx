@@ -1,6 +1,6 @@
 import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
-import { useClip, useLast } from '../panel/ClipContext'
+import { useClip, useLastOfEach } from '../panel/ClipContext'
 import { useTextProps } from './TextProps'
 
 const MODES = choicesOf({
@@ -26,19 +26,17 @@ export function ScrollSection() {
   const { editClipProperties } = useClip()
   const { props, change } = useTextProps()
   const scroll = props.rollCrawl ?? {}
-  const last = useLast(props.rollCrawl)
+  const last = useLastOfEach(({ props }) => props?.rollCrawl)
   const mode = scroll.type ?? (props.titleMode ? TITLE + String(props.titleMode) : '')
   const setScroll = (patch: typeof scroll) => change({ rollCrawl: { ...scroll, ...patch } })
   const choose = (next: string) => {
     const isTitle = next.startsWith(TITLE)
     const type = next as 'roll' | 'crawl'
     const direction = next === 'roll' ? 'up' : 'left'
-    editClipProperties(({ props }) => ({
+    editClipProperties((one) => ({
       titleMode: isTitle ? next.slice(TITLE.length) : null,
       rollCrawl:
-        next && !isTitle
-          ? { speed: 100, startOffscreen: true, ...last, ...props?.rollCrawl, type, direction }
-          : null,
+        next && !isTitle ? { speed: 100, startOffscreen: true, ...last(one), type, direction } : null,
     }))
   }
   const rows = rowsOf({ speed: 50, ...scroll }, setScroll)

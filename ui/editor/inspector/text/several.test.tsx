@@ -178,4 +178,6 @@ test.each<[string, ClipProps, [ComponentType, string, ...unknown[]]]>([
   ['its pace', { rollCrawl: own }, [ScrollSection, 'Text', 'title-roll', 'crawl']],
 ])('a title has %s again after something else was tried', (_, shown, [Section, ...how]) => {
   expect(use([shown, {}], Section, ...how)[0]).toMatchObject(shown)
+  const other = { ...box(300), rollCrawl: { ...own, speed: 90 } }
+  expect(use([other, shown], Section, ...how)[1]).toMatchObject(shown)
 })
