@@ -70,9 +70,6 @@ const TABLE: Readonly<Record<string, ClipProperty>> = CLIP_PROPERTIES
 export const clipProperty = (name: string): ClipProperty | undefined =>
   Object.hasOwn(TABLE, name) ? TABLE[name] : undefined
 
-/** As people know it; what is in no table keeps the name that it is stored by. */
-export const clipPropertyLabel = (name: string): string => clipProperty(name)?.label ?? name
-
 export const clipPropertiesOf = (...groups: ClipPropertyGroup[]): ClipPropertyName[] =>
   (Object.keys(CLIP_PROPERTIES) as ClipPropertyName[]).filter((name) => groups.includes(TABLE[name]!.group))
 

@@ -1,7 +1,7 @@
 import { textOf } from '../text/words'
 import { BLEND_MODES } from './blendModes'
 import type { ClipType, TimelineClip } from './clip'
-import { CLIP_PROPERTIES, type ClipPropertyGroup, clipPropertiesOf } from './clipProperties'
+import { CLIP_PROPERTIES, type ClipPropertyGroup, clipPropertiesOf, clipProperty } from './clipProperties'
 import { valueAtPath } from './propertyPaths'
 import { choice, color, number, onOff, type PropertyRow, record, words } from './propertyRows'
 import { TEXT_LOOK } from './textLook'
@@ -103,10 +103,15 @@ const SHAPED: Rows = {
   },
   'shape.roundness': { ...number('Rundung', 'px', 0, [0, 500]), moves: true },
   ...records('Form', 'shape', 'fill', 'stroke', 'fills', 'strokes', 'effects', 'particleEmitter'),
-  'trimPaths.offset': { ...record('Operatoren'), moves: true },
+  'stroke.dashOffset': { ...record('Kontur: Versatz'), moves: true },
+  'trimPaths.offset': { ...record('Linie: Versatz'), moves: true },
   ...records('Operatoren', 'trimPaths', 'trimPathsArray', 'operatorOrder', 'repeater'),
   ...records('Operatoren', 'modifiers', 'mergePaths', 'twist', 'wigglePaths', 'wiggleTransform'),
 }
+
+/** As people know it; what is in no table keeps the last part of the name that it is stored by. */
+export const clipPropertyLabel = (name: string): string =>
+  (clipProperty(name) ?? SHAPED[name])?.label ?? name.split('.').at(-1)!
 
 const FITTED: Rows = {
   fitMode: choice('Bild im Rahmen', 'contain', { contain: 'Ganz', cover: 'Ausfüllen' }),

@@ -35,11 +35,17 @@ test('pasted sound settings bring whole fades, not the rest of one that was cut'
   expect(clipOf(pasted, 'to').audio).toEqual({ ...audio, fadeIn: 0 })
 })
 
-test('a keyframe too is named as the inspector does', () => {
+test.each([
+  ['rotationX', 'Kippen'],
+  ['shape.roundness', 'Rundung'],
+  ['trimPaths.offset', 'Linie: Versatz'],
+  ['stroke.dashOffset', 'Kontur: Versatz'],
+  ['effects.0.radius', 'radius'],
+])('a keyframe of %s too is named as the inspector does', (property, name) => {
   const state = project([track('v', [clip('a', 0, 4, { title: 'Titel' })])])
-  const payload = { clipId: 'a', property: 'rotationX', keyframe: { time: 2, value: 12 } }
+  const payload = { clipId: 'a', property, keyframe: { time: 2, value: 12 } }
   expect(historyActionLabel({ type: 'ADD_KEYFRAME', payload }, state, state)).toBe(
-    'Keyframe [Titel]: Kippen bei 0:02.0',
+    `Keyframe [Titel]: ${name} bei 0:02.0`,
   )
 })
 
