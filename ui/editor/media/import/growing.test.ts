@@ -60,7 +60,9 @@ test.each<[string, (history: ReturnType<typeof createEditorHistory>) => void]>([
   await loadWaveform('m', source, '/p')
   getWaveform.mockClear()
   const following = followGrowingFile(api, editor, item, source)
-  await vi.advanceTimersByTimeAsync(21_000)
+  await vi.advanceTimersByTimeAsync(7000)
+  expect(history.getState().media[0]!.duration).toBe(20)
+  await vi.advanceTimersByTimeAsync(14_000)
   const growing = { path: source, isGrowing: true, duration: 20, status: undefined }
   expect(history.getState().media[0]).toMatchObject(growing)
   meanwhile(history)
@@ -104,7 +106,10 @@ test('a recording that could not be copied to its end is still to be copied, and
   const history = createEditorHistory(project([], { media: [item] }))
   const editor = { ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }
   const copyFile = async () => ({ success: false, error: "ENOSPC: no space left on device, copyfile '/p'" })
-  const api = { fs: { stat: async () => ({ success: true, size: 9 }), copyFile } } as unknown as DesktopApi
+  const api = {
+    fs: { stat: async () => ({ success: true, size: 9 }), copyFile },
+    ffmpeg: { getMetadata: async () => ({ success: false }) },
+  } as unknown as DesktopApi
   const following = followGrowingFile(api, editor as unknown as EditorContextValue, item, '/karte/m.mp4')
   await vi.advanceTimersByTimeAsync(21_000)
   await following

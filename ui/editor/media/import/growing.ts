@@ -58,6 +58,9 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
 
     // What is taken out of the project may come back.
     for (let wait = CHECK_EVERY_MS; ; ) {
+      const facts = await api.ffmpeg.getMetadata(source)
+      const payload = { mediaId, newDuration: facts.success ? facts.duration : 0, newSize: known }
+      if (facts.success) dispatch({ type: 'UPDATE_GROWING_MEDIA', payload })
       await sleep(wait)
       if (!isOpen()) return
       const size = await sizeOf(api, source)
@@ -65,9 +68,6 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
       wait = size ? CHECK_EVERY_MS : Math.min(2 * wait, AWAY_MOST_MS)
       if (size && size <= known) break
       known = size
-      const facts = await api.ffmpeg.getMetadata(source)
-      const payload = { mediaId, newDuration: facts.success ? facts.duration : 0, newSize: size }
-      if (facts.success) dispatch({ type: 'UPDATE_GROWING_MEDIA', payload })
     }
     const path = item.path ?? source
     if (path !== source) orThrow(await api.fs.copyFile(source, path))
