@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { attempt, recordIn } from '@/common/basics'
 import type { LocalEngines } from '@/host/bridge'
-import { writeJsonFile } from '@/host/ground'
+import { withFileAlone, writeJsonFile } from '@/host/ground'
 import { askJson, readText, send } from '@/host/ground/http'
 import { systemFolder } from '@/host/paths'
 import { serverAddress } from '@/host/servers'
@@ -34,12 +34,14 @@ export function createLocalEngines(): LocalEngineStore {
       engines ??= asEngines(attempt(() => JSON.parse(readFileSync(file(), 'utf8'))))
       return engines
     },
-    async change(next) {
-      const wanted = asEngines({ ...this.get(), ...next })
-      const changed = { ...wanted, comfyUrl: serverAddress(wanted.comfyUrl) }
-      await writeJsonFile(file(), changed, { writeBackup: false })
-      engines = changed
-      return changed
+    change(next) {
+      return withFileAlone(file(), async () => {
+        const wanted = asEngines({ ...this.get(), ...next })
+        const changed = { ...wanted, comfyUrl: serverAddress(wanted.comfyUrl) }
+        await writeJsonFile(file(), changed, { writeBackup: false })
+        engines = changed
+        return changed
+      })
     },
   }
 }

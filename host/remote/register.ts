@@ -30,12 +30,12 @@ export async function registerRemote({ restartEditing, quit }: Surroundings): Pr
   handle('remote:checkLocalEngines', () => checkLocalEngines(engines.get()))
   handle('remote:setLocalEngines', async (_, next) => {
     if (!isDevice()) return { ok: false, error: ONLY_DEVICE }
-    const before = engines.get()
     try {
-      const changed = await engines.change(next)
-      process.env.DUZ_OLLAMA_BASE_URL = modelOfEditing(changed.duz)
-      const duzRestarted = changed.duz !== before.duz && (await restartEditing().catch(() => false))
-      return { ok: true, engines: changed, duzRestarted }
+      const { duz } = await engines.change(next)
+      process.env.DUZ_OLLAMA_BASE_URL = modelOfEditing(duz)
+      const duzRestarted = next.duz !== undefined && (await restartEditing().catch(() => false))
+      // Others may have been changed meanwhile.
+      return { ok: true, engines: engines.get(), duzRestarted }
     } catch (error) {
       return { ok: false, error: reasonOf(error) }
     }

@@ -11,6 +11,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import { runHandler, type Sender } from '@/host/handlers'
@@ -71,7 +72,7 @@ afterAll(async () => {
 })
 
 const connect = async () => {
-  await registerRemote({ restartEditing: async () => true, quit() {} })
+  await registerRemote({ restartEditing: () => sleep(50, true), quit() {} })
   takeOverHeavyHandlers()
 }
 
@@ -258,6 +259,13 @@ test('a run on the PC draws on the card of this device, where the user wants tha
   await own.close()
   expect((await fetch(address, { headers })).status).toBe(502)
   await pc.desk.tell(pc.desk.get(id)!, [{ type: 'cancelled' }])
+})
+
+test('switches and an address that change at once all count, whichever is answered last', async () => {
+  const changes = [{ duz: true }, { comfyUrl: 'http://127.0.0.1:8200' }, { video: true }]
+  const [first] = await Promise.all(changes.map((next) => ask('remote:setLocalEngines', next)))
+  const all = { duz: true, image: false, video: true, comfyUrl: 'http://127.0.0.1:8200' }
+  expect([first.engines, await ask('remote:localEngines')]).toEqual([all, all])
 })
 
 test('a PC that is switched off is said so, and its work counts as going on', async () => {

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 import { useLoaded, useReturns } from '@/ui/shell/kit'
@@ -50,10 +50,9 @@ export function LocalEnginesSection() {
 }
 
 function EngineSwitches({ remote }: { remote: Remote }) {
-  const [engines, setEngines] = useState<Engines>(() => ({ ...ALL_OFF, ...remote.localEngines() }))
+  const saved = (): Engines => ({ ...ALL_OFF, ...remote.localEngines() })
+  const [engines, setEngines] = useState(saved)
   const [note, setNote] = useState('')
-  const latest = useRef(engines)
-  latest.current = engines
   const anyOn = engines.duz || engines.image || engines.video
 
   const check = useLoaded(
@@ -70,11 +69,10 @@ function EngineSwitches({ remote }: { remote: Remote }) {
     setNote(needsRestart ? 'Gilt für das Schnittmodell nach dem nächsten Start der App.' : '')
   }
   const turn = async (next: Partial<Engines>) => {
-    const before = latest.current
-    setEngines({ ...before, ...next })
+    setEngines((known) => ({ ...known, ...next }))
     await change(next).catch((error) => {
       // A refused switch must not look as if it counted.
-      setEngines(before)
+      setEngines(saved)
       setNote(inWords(error))
     })
   }
