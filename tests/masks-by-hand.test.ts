@@ -92,6 +92,11 @@ test.each([
   await page.mouse.move(...(await onPicture(page, 70, 70)), { steps: 4 })
   await pressKeys(page, 'Escape')
   await page.mouse.up()
+  // The film may run on for a moment.
+  await pressKeys(page, 'Space')
+  await page.waitForSelector('[data-testid=pen-tool]', { hidden: true })
+  await pressKeys(page, 'Space')
+  await page.waitForSelector('[data-testid=pen-tool]')
   await setCorners([50, 80], [20, 20])
   await vi.waitFor(async () => expect(await page.$$('[data-mask-id]')).toHaveLength(before + 1))
   expect(await page.$$('[data-mask-vertex]')).toHaveLength(3)

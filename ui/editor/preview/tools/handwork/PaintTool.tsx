@@ -37,9 +37,9 @@ const FIRST_BRUSH = { size: 2, hardness: 80, opacity: 100, flow: 100, color: '#f
 
 function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
   const { dispatch, getState } = useEditor()
-  const [tool, setTool] = useState<(typeof TOOLS)[number]['value']>('brush')
+  const [tool, setTool] = useKept<(typeof TOOLS)[number]['value']>('paint tool', 'brush')
   const [brush, setBrush] = useKept('paint brush', FIRST_BRUSH)
-  const [durationType, setDurationType] = useState<NonNullable<PaintStroke['durationType']>>('all')
+  const [durationType, setDurationType] = useKept<PaintStroke['durationType']>('painted for', 'all')
   const [pointer, setPointer] = useState<Point | null>(null)
   /** Where the copied picture comes from; strokes after the first go on beside it. */
   const [source, setSource] = useState<Point | null>(null)

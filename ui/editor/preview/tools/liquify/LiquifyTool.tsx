@@ -42,7 +42,7 @@ interface SurfaceProps extends HandToolProps, WorkedClip {
 
 function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfaceProps) {
   const { beginGesture, dispatch } = useEditor()
-  const [way, setWay] = useState<(typeof WAYS)[number]['value']>('push')
+  const [way, setWay] = useKept<(typeof WAYS)[number]['value']>('liquify way', 'push')
   /** Percent of the picture's width. */
   const [brush, setBrush] = useKept('liquify brush', 20)
   const [pointer, setPointer] = useState<Point | null>(null)

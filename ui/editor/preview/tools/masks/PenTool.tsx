@@ -1,7 +1,9 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useRef } from 'react'
+import type { EditorAction } from '@/common/editing'
 import type { MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useKept } from '@/ui/shell/store'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useChosenClip } from '../handwork/HandTool'
 import { useDrawnBox } from '../useDrawnBox'
@@ -37,26 +39,23 @@ const CLOSING = 10
 const DOUBLE_PRESS_MS = 300
 
 function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveClip }) {
-  const { apply, dispatch } = useEditor()
+  const { apply } = useEditor()
   const drawing = useRef<SVGSVGElement>(null)
   const isDown = useRef(false)
   const lastPress = useRef(Number.NEGATIVE_INFINITY)
-  const [vertices, setVertices] = useState<MaskVertex[]>([])
+  const [vertices, setVertices] = useKept<MaskVertex[]>(`pen ${clip.id}`, [])
   const hand = useRef<Point[]>([])
   const before = useRef<MaskVertex[]>([])
   const box = useDrawnBox(clip)
 
-  const leave = () => dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+  const leave = (made: EditorAction[] = []) => {
+    setVertices([])
+    apply([...made, { type: 'SET_TOOL_MODE', payload: { mode: 'select' } }], { label: 'Maske zeichnen' })
+  }
   function finish(outline: MaskVertex[]) {
     if (outline.length < 3) return leave()
     const mask = newMask(clip, outline)
-    apply(
-      [
-        { type: 'ADD_BEZIER_MASK', payload: { clipId: clip.id, mask } },
-        { type: 'SET_TOOL_MODE', payload: { mode: 'select' } },
-      ],
-      { label: 'Maske zeichnen' },
-    )
+    leave([{ type: 'ADD_BEZIER_MASK', payload: { clipId: clip.id, mask } }])
     editMask(clip.id, mask.id)
   }
   useToolKeys((event) => {

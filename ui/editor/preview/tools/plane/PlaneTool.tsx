@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { compositionWith } from '@/common/editing'
 import { cornersOf } from '@/common/motion'
 import { canvasOf, type EditorState, type Point } from '@/common/project'
@@ -8,6 +8,7 @@ import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 import { middleOf } from '@/ui/render/geometry'
 import { SmallButton } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { drawnBoxOf } from '../boxes'
@@ -47,7 +48,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const { progress, run } = useSearch({ hold })
-  const [corners, setCorners] = useState<readonly Point[]>(() =>
+  const [corners, setCorners] = useKept<readonly Point[]>(`plane ${target.id} ${canvas.width}`, () =>
     cornersOf({ width: 0.4 * canvas.width, height: 0.4 * canvas.height }),
   )
   const held = useRef({ corner: -1, from: corners[0]!, was: corners[0]! })
