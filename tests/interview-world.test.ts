@@ -270,12 +270,14 @@ test('an interview with all that belongs to it is cut, nested and copied, and it
   await expect.poll(async () => (await heard()).length).toBeLessThan(later.length)
 
   // The last answer is heard once more, also where words of a message were marked before.
-  await page.evaluate(() => {
-    const words = document.body.appendChild(document.createElement('p'))
-    words.style.userSelect = 'text'
-    words.append('Hallo')
-    getSelection()!.selectAllChildren(words)
-  })
+  const markWords = () =>
+    page.evaluate(() => {
+      const words = document.body.appendChild(document.createElement('p'))
+      words.style.userSelect = 'text'
+      words.append('Hallo')
+      getSelection()!.selectAllChildren(words)
+    })
+  await markWords()
   await choose('P4')
   await pressKeys(page, 'Control+KeyC')
   const end = Math.max(...(await pictures()).map(({ start, duration }) => start + duration))
@@ -284,8 +286,14 @@ test('an interview with all that belongs to it is cut, nested and copied, and it
   await expect.poll(async () => (await pictures()).some(({ start }) => start > end - 1)).toBe(true)
   await write()
 
-  // An answer is played faster.
+  // Neither do they keep the bar from copying.
   await choose('P2')
+  await markWords()
+  await click(page, '[title^="Kopieren"]')
+  const clipboard = () => page.evaluate(() => currentProject.get()!.state().clipboard)
+  await expect.poll(clipboard).toContainEqual(expect.objectContaining({ id: 'P2' }))
+
+  // An answer is played faster.
   await pressKeys(page, 'Control+KeyR')
   await click(page, 'aside [aria-label="Geschwindigkeits-Vorlage"]')
   await page.locator('[role^=menuitem]::-p-text(2x)').click()

@@ -90,11 +90,11 @@ export function installShortcuts(context: CommandContext): () => void {
   const release = () => {
     heldStopKey = null
   }
-  /** Text of the page stays marked wherever one presses next: on a clip that is what people copy then. */
+  /** Text of the page stays marked wherever one presses next: on a clip, or a tool for it, that is what people copy. */
   const press = ({ target }: PointerEvent) => {
     deletedBy = null
     hasTyped = false
-    const isOnClips = (target as Element).closest('[data-clip-id], .track-drop-target')
+    const isOnClips = (target as Element).closest('[data-clip-id], .track-drop-target, [role=toolbar]')
     if (isOnClips && !isTypingTarget(target)) getSelection()?.empty()
   }
 
