@@ -19,7 +19,7 @@ const selectGuides = (state: EditorState) => ({
 const stepsBelow = (step: number, end: number) =>
   step > 0 ? Array.from({ length: Math.max(0, Math.ceil(end / step) - 1) }, (_, i) => (i + 1) * step) : []
 
-/** Lines over the picture that help to place things; none of them is part of the film. */
+/** Lines that help to place things, to be seen over dark and bright pictures; none of them is part of the film. */
 export function Guides({ width, height, unit }: GuidesProps) {
   const { safeAreas, showSafeMargins, gridVisible, gridSpacing, guides, hasCaptionZone } = useEditorSelector(
     selectGuides,
@@ -58,7 +58,7 @@ export function Guides({ width, height, unit }: GuidesProps) {
       aria-hidden="true"
       data-testid="guides"
       viewBox={`0 0 ${width} ${height}`}
-      className="pointer-events-none absolute inset-0 z-[99989] size-full fill-none"
+      className="pointer-events-none absolute inset-0 z-[99989] size-full fill-none drop-shadow-[0_0_1px_var(--color-surface)]"
       strokeWidth={unit}
     >
       {gridVisible && (
