@@ -21,7 +21,7 @@ import { soundsOfAll } from '../ops/links'
 import { mapFreeClips, withoutHeld } from '../ops/locks'
 import { wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
-import { overlaps } from '../ops/ripple'
+import { isFreeAmong } from '../ops/ripple'
 import { markedRange } from '../ops/sourceEdit'
 import { placing, step } from '../reducer/definition'
 import { pasteAttributes } from './attributes'
@@ -121,10 +121,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
     if (!added[kind].length) continue
     // A place that is taken would bury what lies there.
     const clips = track?.clips ?? []
-    const isTaken = added[kind].some(({ start, duration }) =>
-      clips.some((clip) => overlaps(clip, start, duration)),
-    )
-    if (!track || isTaken) {
+    if (!track || !added[kind].every((clip) => isFreeAmong(clips, clip))) {
       track = nextTrack(state.tracks, kind)
       next = addTrack(next, { track })
     }

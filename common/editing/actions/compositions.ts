@@ -8,6 +8,7 @@ import {
   clipsOfFilm,
   defaultTracks,
   type EditorState,
+  emptyTrack,
   holdsSounds,
   inTimeOrder,
   isDrawn,
@@ -19,7 +20,6 @@ import {
   SEAM_S,
   type TimelineClip,
   type TimelineTrack,
-  type TrackControl,
   withOpen,
 } from '@/common/project'
 import { sourceTimeAt } from '@/common/timeline'
@@ -34,6 +34,8 @@ import { calledAnew } from '../ops/namesInCode'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { playedAsFast } from '../ops/retime'
+import { isFreeAmong } from '../ops/ripple'
+import { areMixedAlike } from '../ops/sound'
 import { canSpread, spreadOver } from '../ops/spread'
 import { looking, placing, silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
@@ -112,13 +114,6 @@ function closeTab(state: EditorState, { compositionId }: Target): EditorState {
   const next = state.activeCompositionId === compositionId ? goTo(state, neighbour) : state
   return { ...next, openCompositionIds }
 }
-
-/** Whether clips look and sound the same on any other track. */
-const isPlain = (track: TimelineTrack, control: TrackControl = {}) =>
-  !(track.muted || track.solo || track.hidden || control.muted || control.solo) &&
-  (track.gauge ?? 100) === 100 &&
-  (control.volume ?? 100) === 100 &&
-  Object.keys(track.automationKeyframes ?? {}).length === 0
 
 /** Clips that take the place of one: the outermost go over into its neighbours as it did. */
 function withEdgesOf(whole: TimelineClip, clips: TimelineClip[]): TimelineClip[] {
@@ -221,35 +216,48 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const pictures = layers.filter((track) => !holdsSounds(track))
   const lowest = pictures.findLast(isDrawn)
   const isAsBeside = !anyTrackSolo(composition.tracks, state.trackControls)
-  const base = lowest && isAsBeside && isPlain(lowest, state.trackControls[lowest.id]) ? lowest : undefined
+  const plain = emptyTrack({ id: '', name: '', type: 'video' })
+  const base = lowest && isAsBeside && areMixedAlike(state, lowest, plain) ? lowest : undefined
   // Their own track may be free.
   const lowestClips = (base?.clips ?? []).map((copy) => (base!.locked ? { ...copy, locked: true } : copy))
-  const controls: EditorState['trackControls'] = {}
+  const trackControls = { ...state.trackControls }
   const fresh = (track: (typeof layers)[number]) => {
     const id = generateId('track')
     const own = state.trackControls[track.id]
-    if (own) controls[id] = { ...own, solo: false }
+    if (own) trackControls[id] = { ...own, solo: false }
     const name = track.name === 'Main Track' ? composition.name : track.name
     const heard = dissolvedTrack(state, track, composition.tracks, home, timeOutside)
     return { ...heard, id, name, isMainTrack: false, isMainAudioTrack: false }
   }
   const above = pictures.filter((layer) => layer !== base).map(fresh)
   const sounds = layers.filter(holdsSounds).map(fresh)
+  const isNamesake = (one: TimelineTrack) => (other: TimelineTrack) =>
+    one.name === other.name && one.type === other.type
   // Those that its clips left empty when it was made.
-  const isBack = ({ clips, isMainAudioTrack, name, type }: TimelineTrack) =>
-    !clips.length &&
-    !isMainAudioTrack &&
-    [...above, ...sounds].some((track) => track.name === name && track.type === type)
+  const isBack = (track: TimelineTrack) =>
+    !track.clips.length && !track.isMainAudioTrack && [...above, ...sounds].some(isNamesake(track))
   const tracks = state.tracks.flatMap((track) => {
     if (track.id !== home.id) return isBack(track) ? [] : [track]
     const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
     const filled = withEdgesOf(clip, lowestClips).reduce(placeClip, emptied)
     return [...above, filled]
   })
+  // Voices lie among the others of their track again.
+  const layBack = (all: TimelineTrack[], sound: TimelineTrack) => {
+    const own = all.find(
+      (track) =>
+        isNamesake(sound)(track) &&
+        !(track.locked || sound.locked) &&
+        areMixedAlike({ ...state, trackControls }, track, sound) &&
+        sound.clips.every((clip) => isFreeAmong(track.clips, clip)),
+    )
+    const filled = own && sound.clips.reduce(placeClip, own)
+    return filled ? all.map((track) => (track === own ? filled : track)) : [...all, sound]
+  }
   const flat = {
     ...(isShownOnce ? withNewNames(state, composition) : state),
-    tracks: [...tracks, ...sounds],
-    trackControls: { ...state.trackControls, ...controls },
+    tracks: sounds.reduce(layBack, tracks),
+    trackControls,
   }
   // What belonged to the clip belongs to the films that it showed.
   const seen = pictures.flatMap((track) => track.clips)

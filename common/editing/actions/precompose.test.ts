@@ -140,6 +140,7 @@ test('answers that are nested and dissolved again have their own voices, also wh
     const voices = (state: EditorState) =>
       ['p2', 'p3', 'p4', 'p5'].map((id) => soundsOf(state, id).toSorted())
     expect(voices(flat)).toEqual(voices(film))
+    expect(flat.tracks.map(({ name }) => name)).toEqual(film.tracks.map(({ name }) => name))
   }
 })
 

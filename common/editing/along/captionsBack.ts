@@ -14,7 +14,7 @@ import { keepsChangeovers } from '../ops/changeovers'
 import { mapTracks } from '../ops/find'
 import { sourceWaysOf } from '../ops/limits'
 import { playAlike } from '../ops/moments'
-import { overlaps } from '../ops/ripple'
+import { isFreeAmong } from '../ops/ripple'
 import { sourceOf } from './film/changes'
 import { hiding, READ_S } from './film/fitted'
 import { spokenFilm } from './film/spoken'
@@ -61,8 +61,7 @@ function saidAgain(
   const head = Math.max(-hiddenHead, speaker.start - start)
   const tail = Math.max(-hiddenTail, start + unsaid.duration - clipEnd(speaker))
   const shown = hiding({ ...unsaid, start }, head, tail)
-  const isFree = !clips.some((clip) => overlaps(clip, shown.start, shown.duration))
-  return isFree && shown.duration >= READ_S ? shown : undefined
+  return isFreeAmong(clips, shown) && shown.duration >= READ_S ? shown : undefined
 }
 
 /** Captions go with a sentence that is cut away, and come back when that is pulled out again. */

@@ -14,7 +14,7 @@ import { coverClips } from '../ops/find'
 import { followMoves, withLinkedSounds } from '../ops/links'
 import { isHeld } from '../ops/locks'
 import { removeClips } from '../ops/many'
-import { overlaps } from '../ops/ripple'
+import { isFreeAmong, overlaps } from '../ops/ripple'
 import { restOf } from './captions'
 import { READ_S } from './film/fitted'
 import { isAtSamePlace } from './film/textRows'
@@ -79,8 +79,7 @@ export function hidingNone(tracks: readonly TimelineTrack[]) {
 /** Lays a clip that found no room on a track at its time right above it, on another one like it or on a new one. */
 export function layAbove(state: EditorState, track: TimelineTrack, clip: TimelineClip): EditorState {
   const { tracks, trackControls } = state
-  const isFree = ({ clips }: TimelineTrack) =>
-    !clips.some((other) => overlaps(other, clip.start, clip.duration))
+  const isFree = ({ clips }: TimelineTrack) => isFreeAmong(clips, clip)
   const own = tracks.findIndex(({ id }) => id === track.id)
   // Only right above it nothing comes to lie before or behind something else.
   const others = tracks.findLastIndex((row, at) => at < own && !isRowLike(row, track))

@@ -7,7 +7,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { withClips } from './find'
-import { overlaps } from './ripple'
+import { isFreeAmong, overlaps } from './ripple'
 import { seamSnap } from './seam'
 
 /** Places summed up in two ways differ in their last digits. */
@@ -20,12 +20,10 @@ export function insertClip(track: TimelineTrack, clip: TimelineClip): TimelineTr
 
 /** Places a new clip: where it wants to be when it is free there, else behind the track's last clip. */
 export function placeClip(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
-  const isFree = (start: number, duration: number) =>
-    !track.clips.some((other) => overlaps(other, start, duration))
-  if (isFree(clip.start, clip.duration)) return insertClip(track, clip)
+  if (isFreeAmong(track.clips, clip)) return insertClip(track, clip)
   // Times from outside are often off by a rounding; that is no reason to send a clip to the end.
   const joined = seamSnap(track.clips, clip.start, clip.duration, clip)
-  if (joined.duration > 0 && isFree(joined.start, joined.duration))
+  if (joined.duration > 0 && isFreeAmong(track.clips, joined))
     return insertClip(track, { ...joined.clip, start: joined.start })
   return insertClip(track, { ...clip, start: trackEnd(track) })
 }

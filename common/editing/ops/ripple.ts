@@ -88,3 +88,9 @@ const ROUNDING = 1e-9
 
 export const overlaps = (clip: TimelineClip, start: number, duration: number) =>
   start < clipEnd(clip) - ROUNDING && start + duration > clip.start + ROUNDING
+
+/** Whether something can lie among clips with none in its way. */
+export const isFreeAmong = (
+  clips: readonly TimelineClip[],
+  { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
+) => !clips.some((clip) => overlaps(clip, start, duration))

@@ -18,7 +18,7 @@ import { likeVideoTrack, retimed } from './asLoud'
 import { type FoundClip, findClip, freeClipId, updateClipById, updateTrack } from './find'
 import { linkPair, soundsOf } from './links'
 import { insertClip } from './place'
-import { overlaps } from './ripple'
+import { isFreeAmong } from './ripple'
 
 /** The sound of a video clip as a clip of its own, in step with the picture and as it was heard with it. */
 export function linkedAudioClipFor(video: TimelineClip): TimelineClip {
@@ -101,9 +101,7 @@ export const freeSoundTrack = (
   sound: NewSound,
   accepts: (track: TimelineTrack) => boolean = (track) => takesSound(track, sound),
 ): TimelineTrack | undefined =>
-  inSight(tracks, shyMode).find(
-    (track) => accepts(track) && !track.clips.some((clip) => overlaps(clip, sound.start, sound.duration)),
-  )
+  inSight(tracks, shyMode).find((track) => accepts(track) && isFreeAmong(track.clips, sound))
 
 /** The same, on request one that sounds like another track; a new one where there is none. */
 export function withFreeSoundTrack(
