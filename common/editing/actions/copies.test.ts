@@ -457,6 +457,22 @@ test('the noise of a duplicated clip stays on its track, from which the next one
   ])
 })
 
+test.each<[string, EditorAction[]]>([
+  ['pasted', [{ type: 'COPY_CLIPS' }, { type: 'PASTE_CLIPS', payload: { pasteTime: 8 } }]],
+  ['duplicated', [{ type: 'DUPLICATE_CLIP' }]],
+])(
+  'a cutaway that is %s with its picture stays on its track, from which the next one moves on',
+  (_, edits) => {
+    const pictures = ['A', 'B', 'C'].map((id, i) => clip(id, i * 4, 4))
+    const cutaways = track('v2', [clip('X', 5, 1), clip('Y', 9, 1.5)], { syncLock: true })
+    const after = run(project([cutaways, track('t1', pictures)], { selectedClipIds: ['B', 'X'] }), ...edits)
+    expect(after.tracks.map(({ clips }) => inTimeOrder(clips).map(({ start }) => start))).toEqual([
+      [5, 9, 13],
+      [0, 4, 8, 12],
+    ])
+  },
+)
+
 test('the noise of a pasted clip comes above one that is heard at the same time', () => {
   const noise = (start: number, duration: number, sfxForClipId: string) =>
     clip(`to-${sfxForClipId}`, start, duration, { type: 'audio', sfxForClipId, sfxId: 'boom' })
