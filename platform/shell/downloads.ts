@@ -28,25 +28,23 @@ export async function askWhereToSave(
   windowOf: (frameId: string) => ShellWindow | null,
 ) {
   const folder = await mkdtemp(join(tmpdir(), 'zq-download-'))
-  const names = new Map<string, { name: string; frameId: string }>()
-  browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename, frameId }) => {
-    names.set(guid, { name: suggestedFilename, frameId })
-  })
+  const begun = new Map<string, { suggestedFilename: string; frameId: string }>()
+  browser.on('Browser.downloadWillBegin', (download) => void begun.set(download.guid, download))
   browser.on('Browser.downloadProgress', async ({ guid, state }) => {
-    const download = names.get(guid)
+    const download = begun.get(guid)
     if (state === 'inProgress' || !download) return
-    names.delete(guid)
+    begun.delete(guid)
     const loaded = join(folder, guid)
     const window = windowOf(download.frameId)
     try {
       if (state !== 'completed') return
-      const defaultPath = join(downloadsFolder, download.name)
-      const filters = filtersOfField(extname(download.name))
+      const defaultPath = join(downloadsFolder, download.suggestedFilename)
+      const filters = filtersOfField(extname(download.suggestedFilename))
       const path = await dialogs.saveFile(window, { defaultPath, filters })
       if (path) await moveTo(path, loaded)
     } catch (error) {
       console.error('[Shell] download not saved:', error)
-      const message = `„${download.name}“ wurde nicht gespeichert.`
+      const message = `„${download.suggestedFilename}“ wurde nicht gespeichert.`
       await dialogs
         .message(window, { type: 'error', title: 'Speichern', message, detail: reasonOf(error) })
         .catch(() => {}) // its window has gone meanwhile
