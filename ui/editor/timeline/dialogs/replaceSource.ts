@@ -269,8 +269,8 @@ export function replacedWith(state: EditorState, clip: TimelineClip): TimelineCl
   return chosen.some(({ id }) => id === clip.id) ? chosen : [clip]
 }
 
-/** What a clip was last to play: whoever chooses once more doesn't wait for the first to be compared. */
-const lastChosen = new Map<string, MediaItem>()
+/** The clips of each choice, newest first: whoever chooses once more doesn't wait for the first to be compared. */
+const choices: (readonly TimelineClip[])[] = []
 
 /** Lets clips of a recording play another one, backwards if they did so before, and says what of that isn't heard. */
 export async function replaceSource(
@@ -278,7 +278,7 @@ export async function replaceSource(
   chosen: readonly TimelineClip[],
   item: MediaItem,
 ) {
-  for (const { id } of chosen) lastChosen.set(id, item)
+  choices.unshift(chosen)
   const film = compositionWith(currentProject.get()!, chosen[0]!.id)
   // A rendered film has the looks of its clip in it, which the new recording is to have too.
   const originals = () =>
@@ -293,14 +293,14 @@ export async function replaceSource(
     globalToast.error(`Die Tonspuren von „${item.name}“ fehlen noch: ${inWords(error)}`)
     return []
   })
-  if (!soundTracks) return
+  if (!soundTracks) return void choices.splice(choices.indexOf(chosen), 1)
   // A piece with a name of its own says itself where it begins.
   const isKnown = item.isSubclip || sameMomentIn(state(), item.id)(clips[0]!) !== undefined
   const later = isKnown ? 0 : await laterIn(film.state(), clips[0]!, item)
-  if (later === null) return
+  if (later === null) return void choices.splice(choices.indexOf(chosen), 1)
   const before = state()
   const isFree = (clip: TimelineClip) => !isKeptFromTools({ getState: film.state }, clip)
-  const current = clips.filter(({ id }) => lastChosen.get(id) === item)
+  const current = clips.filter(({ id }) => choices.find((all) => all.some((one) => one.id === id)) === chosen)
   const meant = current.flatMap(({ id }) => piecesOf(before.tracks, id)).filter(isFree)
   if (meant.length === 0) return
   const asLate = { ...item, duration: (stretchOfMedium(item).length ?? 0) - later }
