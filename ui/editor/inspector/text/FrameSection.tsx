@@ -9,31 +9,17 @@ import { useCanvasSize } from '../picture/useSourceSize'
 import { type TextFit, textBoxProps, textFitProps } from './frameEdits'
 import { isOnPath, numberOf } from './TextProps'
 
+const FITS = [
+  { name: 'fixed', title: 'Fester Rahmen', icon: 'crop_free' },
+  { name: 'autoWrap', title: 'Auto-Zeilen', icon: 'wrap_text' },
+  { name: 'autoSize', title: 'Auto-Größe', icon: 'format_size' },
+] as const
+
 function TextFitRow() {
   const { clip, editClipProperties } = useClip()
   const canvas = useCanvasSize()
   const fit = clip.props?.textFit ?? {}
   const change = (patch: TextFit) => editClipProperties((one) => textFitProps(one.props ?? {}, patch, canvas))
-  const toggles = [
-    {
-      title: 'Fester Rahmen',
-      icon: 'crop_free',
-      isOn: fit.fixed,
-      toggle: () => change({ fixed: !fit.fixed }),
-    },
-    {
-      title: 'Auto-Zeilen',
-      icon: 'wrap_text',
-      isOn: fit.autoWrap,
-      toggle: () => change({ autoWrap: !fit.autoWrap }),
-    },
-    {
-      title: 'Auto-Größe',
-      icon: 'format_size',
-      isOn: fit.autoSize,
-      toggle: () => change({ autoSize: !fit.autoSize }),
-    },
-  ]
   const side = (label: string, key: 'w' | 'h') => (
     <NumberRow
       label={label}
@@ -46,15 +32,14 @@ function TextFitRow() {
   return (
     <>
       <LabeledRow label="Rahmen">
-        {toggles.map(({ title, icon, isOn, toggle }) => (
+        {FITS.map(({ name, ...button }) => (
           <IconButton
-            key={title}
-            icon={icon}
-            title={title}
+            key={name}
+            {...button}
             size="xs"
-            active={isOn}
-            aria-pressed={Boolean(isOn)}
-            onClick={toggle}
+            active={fit[name]}
+            aria-pressed={Boolean(fit[name])}
+            onClick={() => change({ [name]: !fit[name] })}
           />
         ))}
       </LabeledRow>
