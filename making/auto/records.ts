@@ -72,6 +72,8 @@ export interface ClipOrder {
   /** As the service's client wants it back. */
   job: object
   seed: number
+  /** Milliseconds; missing in orders of older versions. */
+  at?: number
   /** Of a clip that is made again: what was wrong with the one before. */
   note?: string
 }

@@ -369,15 +369,21 @@ test('a service whose answers are of no use is paid once for each clip', async (
   expect(seeds).toHaveLength(ids.length)
 })
 
-test('a service that fails for a long time is paid once, and gives its clips when it is back', async () => {
+test.each([
+  ['fails for a long time', 500],
+  ['was given the key of another account', 404],
+])('a service that %s is paid once, and gives its clips when it is back', async (_, status) => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 2000 })
-  const outage = new ServiceError('Runway', 'Runway poll error (500)', 500, {})
+  const outage = new ServiceError('Runway', `Runway poll error (${status})`, status, {})
   const resume = vi.fn<NonNullable<VideoClient['resume']>>().mockRejectedValue(outage)
   const away = await makeClips({ engineId: 'gen4.5', takes: ids.map(() => outage), resume })
   resume.mockResolvedValue('/late')
   const { clipOrders } = away.state
   const back = await makeClips({ engineId: 'gen4.5', takes: [], resume, clipOrders })
+  // By then the service has thrown them away.
+  vi.setSystemTime(Date.now() + 4 * 24 * 3600_000)
+  const late = await makeClips({ engineId: 'gen4.5', takes: [], resume, clipOrders })
   vi.useRealTimers()
-  expect([away.seeds.length, back.seeds.length]).toEqual([ids.length, 0])
+  expect([away, back, late].map(({ seeds }) => seeds.length)).toEqual([ids.length, 0, ids.length])
   expect(back.shots.map((shot) => shot!.kind)).toEqual(ids.map(() => 'video'))
 })

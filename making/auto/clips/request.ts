@@ -4,7 +4,7 @@ import { nearestDuration, startFrameParams, type VideoEngine } from '@/common/ge
 import type { Picture } from '@/common/media'
 import type { ClipDirections, VideoOptions } from '@/making/generation'
 import { isCancel } from '@/making/model'
-import { explainFailure, isUnderWay, NoResultError, ServiceError } from '@/making/world/services'
+import { explainFailure, isKeptThere, isUnderWay, NoResultError, ServiceError } from '@/making/world/services'
 import type { ClipOptions, VideoClient } from '../deps'
 import type { CompiledShotPrompt } from '../prompts/compiled'
 import type { ClipOrder } from '../records'
@@ -44,7 +44,7 @@ function optionsFor(request: ClipRequest, seed: number, seconds: number): ClipOp
     ...size,
     signal,
     onEvent: local.onEvent,
-    onJob: (job: object) => request.onOrder({ engineId: engine.id, job, seed }),
+    onJob: (job: object) => request.onOrder({ engineId: engine.id, job, seed, at: Date.now() }),
   }
   const maxPollSeconds = pollBudgetSeconds(engine, seconds)
   switch (engine.provider) {
@@ -114,7 +114,8 @@ export async function requestClip(request: ClipRequest) {
   const seconds = nearestDuration(engine, request.seconds)
   const failed = new Set<string>()
   const canWaitAgain = request.client?.resume !== undefined
-  let order = canWaitAgain && request.order?.engineId === engine.id ? request.order : null
+  const known = request.order?.engineId === engine.id && isKeptThere(request.order)
+  let order = (canWaitAgain && known && request.order) || null
   const onOrder = (next: ClipOrder) => {
     if (!canWaitAgain) return
     order = next

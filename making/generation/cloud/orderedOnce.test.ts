@@ -22,6 +22,7 @@ it.each([
     Object.assign(new Error('ElevenLabs dubbing status error (500)'), { status: 500 }),
     1,
   ],
+  ['another account knows nothing of', new ServiceError('Runway', 'Runway poll error (404)', 404, {}), 1],
   ['has failed', new ServiceError('HeyGen', 'no speech'), 2],
   ['has failed in a time-out of its own', new JobFailedError('Runway', 'Removal failed: timed out'), 2],
 ])('a job that %s is paid for as often as it must be', async (_, failure, paid) => {

@@ -1,10 +1,8 @@
-import { storedJson, storeJson } from '@/common/basics'
+import { filterValues, storedJson, storeJson } from '@/common/basics'
 import { bytesBetween, type FileOnDisk } from '@/making/world/media'
-import { isCancelled, isUnderWay } from '@/making/world/services'
+import { isCancelled, isKeptThere, isUnderWay } from '@/making/world/services'
 
 const STORAGE = 'zerquill_open_clip_jobs'
-/** Services throw their results away after some days. */
-const KEPT_MS = 3 * 24 * 3600_000
 
 interface OpenJob {
   id: string
@@ -17,8 +15,7 @@ let unstored: Record<string, OpenJob> | null = null
 
 function openJobs(): Record<string, OpenJob> {
   if (unstored) return unstored
-  const jobs = Object.entries(storedJson<Record<string, OpenJob>>(STORAGE) ?? {})
-  return Object.fromEntries(jobs.filter(([, { at }]) => Date.now() - at < KEPT_MS))
+  return filterValues(storedJson<Record<string, OpenJob>>(STORAGE) ?? {}, isKeptThere)
 }
 
 function keep(request: string, job: OpenJob | null) {

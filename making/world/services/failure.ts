@@ -86,6 +86,10 @@ const RULES: readonly Rule[] = [
       `${label} nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „${keyPageOf(label)}“.`,
   ],
   [
+    (status, text) => status === 404 && /\b(poll|task|job)\b|(^|request )not found/i.test(text),
+    (label) => `${label} kennt diesen Auftrag nicht. Trage den Schlüssel ein, mit dem er bestellt wurde.`,
+  ],
+  [
     (status) => status === 429,
     (label) => `${label} bekommt zu viele Anfragen. Versuche es gleich noch einmal.`,
   ],
@@ -136,8 +140,11 @@ export const isUnanswered = (error: unknown) => isOffline(error) || gotNoAnswer(
 
 /** It takes longer, or is ready and could not be loaded; what a service has thrown away is gone for good. */
 const MAY_COME = /time-?out|timed out|zu lange|zeitüberschreitung|(download|no media)(?!.*\(4\d\d\))/i
-/** Its key has to be mended first, or it has no time. */
-const ASK_LATER = new Set([401, 403, 408, 429])
+/** Its key has to be mended first, also where another account's knows nothing of the order, or it has no time. */
+const ASK_LATER = new Set([401, 403, 404, 408, 429])
+
+/** Whether an order may still be asked for: services throw their results away after some days. */
+export const isKeptThere = ({ at = Date.now() }: { at?: number }) => Date.now() - at < 3 * 24 * 3600_000
 
 /** Whether a service may still deliver what it was ordered: then nobody orders and pays it again. */
 export function isUnderWay(error: unknown): boolean {

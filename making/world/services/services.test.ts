@@ -144,6 +144,8 @@ it.each([
     { detail: { status: 'voice_not_found', message: 'The voice is gone.' } },
     'abgelehnt: „The voice is gone“. Ä',
   ],
+  [404, 'Not found', { error: 'Not found' }, 'kennt diesen Auftrag nicht. Trage den Schlüssel ein'],
+  [404, 'Kling error (404)', { message: 'No such model' }, 'abgelehnt: „No such model“. Ä'],
   [0, 'Insufficient credits', null, 'Das Guthaben bei Kling'],
   [0, 'The job timed out, your credits were refunded', null, 'hat zu lange gebraucht'],
 ])('quotes what a service gives as its reason: %i %s', (status, message, body, words) => {

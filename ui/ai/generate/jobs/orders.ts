@@ -2,6 +2,7 @@ import { storedList, storeJson } from '@/common/basics'
 import type { CloudVideoProvider } from '@/common/generation'
 import { inNewPlace } from '@/common/media'
 import type { MediaKind } from '@/common/project'
+import { isKeptThere } from '@/making/world/services'
 
 /** A job that an outside service works on, and that it can be asked about again. */
 export interface ServiceJob {
@@ -30,8 +31,6 @@ export interface Order extends ServiceJob {
 }
 
 const STORAGE = 'zerquill_open_orders'
-/** Services throw their results away after some days. */
-const KEPT_MS = 3 * 24 * 3600_000
 
 /** While the storage is full, this page alone knows what was paid for. */
 let unstored: readonly Order[] | null = null
@@ -39,7 +38,7 @@ let unstored: readonly Order[] | null = null
 /** What was ordered and has not arrived yet; it is still there after the application was closed. */
 export function openOrders(): Order[] {
   if (unstored) return [...unstored]
-  return storedList<Order>(STORAGE).filter(({ at }) => Date.now() - at < KEPT_MS)
+  return storedList<Order>(STORAGE).filter(isKeptThere)
 }
 
 function write(orders: readonly Order[]) {
