@@ -192,6 +192,16 @@ test.each([
   expect(Math.abs(green - blue)).toBeLessThan(8)
 })
 
+test('small footage without its black rim is drawn in the same colours as before', async () => {
+  const red = ['-f', 'lavfi', '-i', 'color=red:s=64x48:d=0.1,format=yuva444p10le', '-c:v', 'prores_ks']
+  const source = await media.make('rim.mov', ...red)
+  const target = media.path('rim.webm')
+  expect(await interpretFootage(source, target, { alphaMode: 'premultiplied' })).toMatchObject({
+    success: true,
+  })
+  expect((await readTraits(target)).colours).toEqual((await readTraits(source)).colours)
+})
+
 test('footage that says HDR by mistake is ordinary once it is read as Rec. 709', async () => {
   const wide = [...WIDE, 'arib-std-b67', '-c:v', 'libx264']
   const source = await media.make('said.mp4', '-f', 'lavfi', '-i', 'testsrc2=s=64x48:d=0.2', ...wide)

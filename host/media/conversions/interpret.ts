@@ -54,12 +54,12 @@ export const interpretFootage = (
     const rate = exactFrameRate(how.conformFrameRate || fps)
     const colours = FROM[how.inputColorSpace ?? ''] ?? []
     const isMatted = traits.hasAlpha && how.alphaMode === 'premultiplied'
-    const isRgb = traits.isRgb || isMatted || how.inputColorSpace === 'srgb'
+    const isRgb = traits.isRgb || how.inputColorSpace === 'srgb'
     const picture = [
       ...wholePictures(traits),
       // Of a large film that says nothing FFmpeg would guess other colours than players.
       `setparams=colorspace=${traits.colours.matrix}`,
-      ...(isMatted ? ['format=gbrap', 'unpremultiply=inplace=1'] : []),
+      ...(isMatted ? ['format=gbrap|yuva444p10le', 'unpremultiply=inplace=1'] : []),
       ...colours,
       ...lastingPictures({ ...traits, isRgb: isRgb && colours.length === 0 }),
       'crop=trunc(iw/2)*2:trunc(ih/2)*2',
