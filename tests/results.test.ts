@@ -120,14 +120,18 @@ test('a film is posted to the account that signed in by the browser, equal to it
   await page.waitForSelector(`text/Verbunden: ${ACCOUNT}`)
   // Busy for so long that somebody loses patience.
   platforms.trouble.pieces = Infinity
+  await page.locator('::-p-xpath(//label[span="Titel"]/input)').fill('Am Meer — Finale')
   await click(page, button('Auf YouTube posten'))
   await page.waitForSelector('text/Wird hochgeladen…')
+  await click(page, button('Schließen'))
+  await click(page, `${DONE} ::-p-text(Posten)`)
   await click(page, button('Abbrechen'))
   await page.waitForSelector('text/Abgebrochen.')
   platforms.trouble.pieces = 0
   await click(page, button('Auf YouTube posten'))
   await page.waitForSelector('text/Gepostet. Sichtbarkeit: Privat.')
   const upload = posted().at(-1)
+  expect(upload!.title).toBe('Am Meer — Finale')
   const { path } = await page.evaluate(async () => (await desktopApi!.projectAPI.listAll()).projects[0]!)
   const film = join(path!, 'Renders', rendersIn(path!)[0]!)
   expect(digestOf(upload!.bytes)).toBe(digestOf(readFileSync(film)))

@@ -42,7 +42,8 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
   const due = films.filter(
     ({ outputPath }) => chosen.has(outputPath!) && postOf(outputPath!)?.status !== 'done',
   )
-  const titleOf = (film: (typeof films)[number]) => titles[film.outputPath!] ?? runResultProjectName(film)
+  const titleOf = (film: (typeof films)[number]) =>
+    titles[film.outputPath!] ?? postOf(film.outputPath!)?.title ?? runResultProjectName(film)
   const submit = () => {
     const visibility = fittingVisibility(state!.visibilities, texts.visibility)
     const description = texts.description.trim()

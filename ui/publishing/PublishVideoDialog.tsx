@@ -30,7 +30,7 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
   const underWay = own.find(isUnderWay)
   useEffect(forgetEnded, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another film has another title
-  useEffect(() => setTexts((typed) => ({ ...typed, title: runResultProjectName(message) })), [filePath])
+  useEffect(() => setTexts({ ...texts, title: underWay?.title ?? runResultProjectName(message) }), [filePath])
   useEffect(() => (filePath ? watchPostsOf(filePath) : undefined), [filePath])
   // An upload that began earlier is shown where it goes.
   const shown = underWay?.platform ?? platform
