@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { clip, layout, project, track } from '@/common/editing/testing'
+import { asGraphicDocument } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
 import { OMITTED_TOOL_RESULT } from '../conversation'
 import { type AgentPlan, applyPlan } from '../plan'
@@ -76,6 +77,24 @@ test('a clip that the user cuts while the assistant works is not cut back to tim
   expect(results.map(({ ok }) => ok)).toEqual([true, true, false, true])
   expect(results[2]!.error).toMatch(/changed clip a by hand meanwhile. It now starts at 0s, lasts 1.5s/)
   expect(layout(history.getState(), 'v2')).toBe('a 0–1, b 4–8')
+})
+
+test('who opens another composition while the assistant works finds nothing of its work there', async () => {
+  const { doc } = new Desk()
+  const { tool } = recut({
+    touchesLiveTimeline: false,
+    run(open) {
+      open.apply([{ type: 'GFX_COMMAND', payload: { id: 'comp.new', params: { ...doc.items[0]!.comp } } }])
+      return {}
+    },
+  })
+  const rect: [string, object] = ['add_shapes', { shapes: [{ type: 'rect' }] }]
+  const ownComp: [string, object] = ['gfx_run_command', { id: 'comp.new', params: { name: 'Abspann' } }]
+  const script: Said[] = [[rect], [['recut', {}]], [rect], [ownComp], [rect], 'Fertig, alles steht da.']
+  const film = project([], { graphicDocument: doc })
+  const { history } = await runScript(script, { extraTools: [tool], toolsets: { graphics: true } }, film)
+  const { items } = asGraphicDocument(history.getState().graphicDocument)!
+  expect(items.map(({ comp }) => comp.layers.length)).toEqual([2, 0, 1])
 })
 
 test.each<[string, (time: number) => [string, object]]>([
