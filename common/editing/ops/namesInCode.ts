@@ -24,7 +24,7 @@ const callsOf = (call: 'comp' | 'effect') => new RegExp(`\\b${call}\\((["'])(.*?
 export const calledAnew =
   (call: 'comp' | 'effect', old: string | undefined, next: string) => (code: string) =>
     code.replace(callsOf(call), (whole, _, name) =>
-      name === old ? `${call}(${JSON.stringify(next)})` : whole,
+      [name, jsonOrNull(`"${name}"`)].includes(old) ? `${call}(${JSON.stringify(next)})` : whole,
     )
 
 /** Lets a property that follows another clip follow what took the place of that one. */

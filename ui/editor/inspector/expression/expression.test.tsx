@@ -58,4 +58,5 @@ test.each([
   ['effect("Größe 2").value + "Größe"', 'effect("Größe 2").value + "Größe"'],
 ])('code goes on reading a control that gets another name: %s', (code, now) => {
   expect(calledAnew('effect', 'Größe', 'Höhe "oben"')(code)).toBe(now)
+  expect(calledAnew('effect', 'Höhe "oben"', 'Größe')(now)).toBe(code.replace("'Größe'", '"Größe"'))
 })
