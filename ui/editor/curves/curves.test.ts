@@ -24,7 +24,7 @@ import {
 } from './edits'
 import { chosenMoments, curvesOf, keyframesWith, keysAt, momentOf, speedAt, valueAt } from './graph/curves'
 import { GraphCurves } from './graph/GraphCurves'
-import { handlesOf, plotOf, rangeOf, valueLines } from './graph/plot'
+import { handlesOf, keyframeAt, plotOf, rangeOf, valueLines } from './graph/plot'
 import { handlesOfVelocity, velocityOf } from './tools/velocity'
 
 const frames = (...points: [number, number, Partial<Keyframe>?][]): Keyframe<number>[] =>
@@ -428,6 +428,13 @@ test('each keyframe can be chosen alone where the picture nearly stands', () => 
   const clip = clipOf({ speed, keyframes: { scale } })
   for (const key of scale.map((_, i) => `scale:${i}`))
     expect([...keysAt(clip, chosenMoments(clip, new Set([key])))]).toEqual([key])
+})
+
+test('of keyframes that lie on each other the one on top is taken', () => {
+  const curves = { scale: frames([1, 100]), opacity: frames([1, 100]) }
+  const plot = plotOf({ width: 600, height: 200 }, 5, { min: 0, max: 100 })
+  const at = { x: plot.xOf(1), y: plot.yOf(100) }
+  expect(keyframeAt(plot, curves, Object.keys(curves), at)).toEqual({ property: 'opacity', index: 0 })
 })
 
 test('thousands of keyframes have no more marks than the graph is wide, and chosen ones theirs', () => {

@@ -117,7 +117,7 @@ export function keyframeAt(
   visible: readonly string[],
   at: Point,
 ): KeyframeRef | undefined {
-  for (const property of visible) {
+  for (const property of visible.toReversed()) {
     const index = (curves[property] ?? []).findIndex((keyframe) => isNear(plot, at, keyframe, KEYFRAME_REACH))
     if (index >= 0) return { property, index }
   }
