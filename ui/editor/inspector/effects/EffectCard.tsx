@@ -103,7 +103,7 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
       </header>
       {isOpen && (
         <div className="flex flex-col gap-1.5 pb-1.5">
-          <EffectMaskRow effect={effect} />
+          {!definition?.isVirtual && <EffectMaskRow effect={effect} />}
           {definition?.readsDepth && isFlat && (
             <Note>
               Der Clip liegt flach im Bild: Überall gilt die Ebenentiefe. Unter „3D“ bekommt er Tiefe.
