@@ -8,25 +8,30 @@ import { clipsOfFilm, type EditorState } from '@/common/project'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { choicesOf, SelectField, SmallButton } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import type { GradingProps } from '../useGrading'
 
 const ownLuts = (state: EditorState) => importedLuts(clipsOfFilm(state))
 
-/** Those that clips have had since the start, by name: whoever compares looks comes back to theirs. */
-const knownLuts = new Map<string, KeptLut | undefined>()
-
 /** Twice what 65 steps take; the window would wait for others. */
 const LARGEST_BYTES = 20_000_000
 
 export function LutSection({ grading }: GradingProps) {
-  const { apply, dispatch, getState } = useEditor()
+  const { dispatch, getState, view } = useEditor()
   const own = useEditorSelector(ownLuts, valuesEqual)
+  // Those that clips have had, by name: whoever compares looks comes back to theirs.
+  const place = `luts ${view.get().currentProjectPath}`
+  const [knownLuts] = useKept(place, () => new Map<string, KeptLut | undefined>())
   for (const [table, name] of own) knownLuts.set(name, getState().lutTables[table])
   const input = useRef<HTMLInputElement>(null)
   const { clip, settings } = grading
   const { lut } = settings
   const remove = () => grading.change('lut|none', () => ({ lut: null }))
+  const take = (lutFilename: string, lutTable?: KeptLut) => {
+    const payload = { clipId: clip.id, lutFilename, lutIntensity: 1, lutTable }
+    dispatch({ type: 'APPLY_LUT', payload })
+  }
 
   const importLutFile = async (file: File | undefined) => {
     input.current!.value = '' // the same file may be chosen again
@@ -34,18 +39,11 @@ export function LutSection({ grading }: GradingProps) {
     try {
       if (file.size > LARGEST_BYTES)
         throw new Error('Sie ist zu groß. Speichere sie mit höchstens 65 Stufen.')
-      const lutTable = keptLut(parseLutFile(await file.text(), file.name))
-      const payload = { clipId: clip.id, lutFilename: file.name, lutIntensity: 1, lutTable }
-      apply([{ type: 'APPLY_LUT', payload }])
+      take(file.name, keptLut(parseLutFile(await file.text(), file.name)))
     } catch (error) {
       console.error('[LUT Import] Parse error:', error)
       globalToast.error(`LUT-Datei konnte nicht geladen werden: ${messageOf(error)}`)
     }
-  }
-  const choose = (name: string) => {
-    if (!name) return remove()
-    const payload = { clipId: clip.id, lutFilename: name, lutIntensity: 1, lutTable: knownLuts.get(name) }
-    dispatch({ type: 'APPLY_LUT', payload })
   }
   return (
     <FixedSection title="LUT" icon="grid_on" hasChanges={Boolean(lut)} onReset={remove}>
@@ -59,7 +57,7 @@ export function LutSection({ grading }: GradingProps) {
             ...[...knownLuts.keys()].map((name) => ({ value: name, label: name })),
             ...choicesOf(LUT_LOOK_NAMES),
           ]}
-          onChange={({ target }) => choose(target.value)}
+          onChange={({ target: { value } }) => (value ? take(value, knownLuts.get(value)) : remove())}
         />
         <SmallButton onClick={() => input.current!.click()}>Importieren…</SmallButton>
       </div>
