@@ -4,6 +4,7 @@ import { findClip, type Point, type PuppetPin } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
 import { ARROWS, cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { useEditDrag } from '../useEditDrag'
 import { isRemoving } from '../useToolKeys'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
@@ -31,7 +32,7 @@ const isAt = (time: number, fps: number) => (key: { time: number }) => Math.abs(
 function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
   const { beginGesture, dispatch, getState } = useEditor()
   const { drag, ends } = useEditDrag<{ pinId: string; edit: Gesture; beside: Point }>()
-  const [type, setType] = useState<PuppetPin['type']>('deform')
+  const [type, setType] = useKept<PuppetPin['type']>('puppet pin', 'deform')
   const [selectedId, select] = useState<string | null>(null)
   const time = clip.timelineClipTime
   const stored = clip.puppetPins ?? []
