@@ -69,7 +69,7 @@ export function mediaAddress(
 }
 
 /** How much later than its clip counts a picture comes in the file that plays. Copies begin with their first one. */
-export const pictureDelayOf = (clip: ActiveClip, address: string | null | undefined): number =>
+export const pictureDelayOf = (clip: Partial<ActiveClip>, address: string | null | undefined): number =>
   playsReversedCopy(clip) ||
   clip.mediaItem?.interpretedFrom ||
   address === toLocalMediaUrl(clip.mediaItem?.proxyPath)

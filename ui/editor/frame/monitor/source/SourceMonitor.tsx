@@ -6,7 +6,7 @@ import { endingAll } from '@/common/store'
 import { mediaFrameRate } from '@/common/timeline'
 import { setSourcePlayer } from '@/ui/editor/commands'
 import { startMediaDrag } from '@/ui/editor/media'
-import { mediaAddress } from '@/ui/editor/preview'
+import { mediaAddress, pictureDelayOf } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, Icon, PanelHeader, playAlone } from '@/ui/shell/kit'
 import { exitPreviewFullscreen } from '../fullscreen'
@@ -61,7 +61,7 @@ function Picture({ item, transport }: { item: MediaItem; transport: SourceTransp
     ref: transport.attach,
     src: address ?? undefined,
     preload: 'auto',
-    onLoadedMetadata: transport.place,
+    onLoadedMetadata: () => transport.place(pictureDelayOf({ mediaItem: item }, address)),
     onEnded: transport.elementEnded,
   }
   if (!address) return <EmptyState icon="link_off" message="Keine Datei für dieses Medium" />

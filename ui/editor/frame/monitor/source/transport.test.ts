@@ -51,6 +51,16 @@ test('it stops where the film has gone on to since the last tick, and has the pi
   expect(film.currentTime).toBeCloseTo(4.101)
 })
 
+test('a film whose pictures come later than its sound shows the same one at a time as the timeline', () => {
+  const { transport, film } = playing(60)
+  transport.place(0.023)
+  film.currentTime = 4.123
+  transport.stop()
+  expect(transport.getTime()).toBeCloseTo(4.1)
+  transport.seek(1)
+  expect(film.currentTime).toBeCloseTo(1.024)
+})
+
 test('a light copy that gets ready while its film plays goes on where that was', () => {
   const { transport, film } = playing(60)
   film.currentTime = 20

@@ -24,6 +24,7 @@ export class SourceTransport implements SourcePlayer {
   #sound: HTMLMediaElement | null = null
   #frame = 0
   #hasGrown = false
+  #delay = 0
   #range: { to: number; restsAt: number } | null = null
 
   constructor({ duration, fps, initialTime }: TransportOptions) {
@@ -69,8 +70,9 @@ export class SourceTransport implements SourcePlayer {
     sound.play().catch(() => {})
   }
 
-  /** Brings the element to where the transport stands. */
-  place = () => {
+  /** Brings the element to where the transport stands. In its file pictures may come later than they count. */
+  place = (delay = this.#delay) => {
+    this.#delay = delay
     const time = this.getTime()
     const element = this.#element
     if (!element) return
@@ -81,7 +83,7 @@ export class SourceTransport implements SourcePlayer {
       this.#hasGrown = false
       globalThis.zerquillWindow?.noteChange(filePathOf(element.src))
     }
-    element.currentTime = time && Math.min(time + INTO_FRAME_S, this.duration)
+    element.currentTime = time && Math.min(time + delay + INTO_FRAME_S, this.duration)
     // Another file begins paused, such as a light copy that got ready.
     if (element.paused && this.view.get().rate > 0) this.#start(element)
   }
@@ -126,7 +128,7 @@ export class SourceTransport implements SourcePlayer {
     element?.pause()
     this.#sound?.pause()
     // Forwards the film has gone on since the last tick. Either way its picture may be another than that of its time.
-    if (element && rate > 0) this.#show(element.currentTime)
+    if (element && rate > 0) this.#show(element.currentTime - this.#delay)
     this.place()
   }
 
@@ -168,8 +170,8 @@ export class SourceTransport implements SourcePlayer {
     const { time, rate } = this.view.get()
     const element = this.#element
     if (element && rate > 0) {
-      const at = element.paused ? time : element.currentTime
-      this.#show(at)
+      const at = element.paused ? time + this.#delay : element.currentTime
+      this.#show(at - this.#delay)
       const sound = this.#sound
       if (sound && !sound.seeking && Math.abs(sound.currentTime - at) > OUT_OF_STEP_S * rate)
         sound.currentTime = at
