@@ -49,8 +49,6 @@ export function hslToRgb(h: number, s: number, l: number): Triple {
   return [channel(p, q, h + 1 / 3), channel(p, q, h), channel(p, q, h - 1 / 3)]
 }
 
-export const rgbBytesToHsl = (r: number, g: number, b: number) => rgbToHsl(r, g, b)
-
 export function hslToRgbBytes(h: number, s: number, l: number): Triple {
   const [r, g, b] = hslToRgb(h, s, l)
   return [Math.round(r * 255), Math.round(g * 255), Math.round(b * 255)]
