@@ -118,6 +118,13 @@ test('another voice costs one request for a voice and no picture, another senten
   await page.waitForSelector(inCard(SCRIPT, 2, `//article[.//span="neu"]//p[contains(., "${BETTER}")]`))
   expect(spokenIn(folder).slice(said + 1)).toEqual([BETTER])
   expect(studio.generation.seen.graphs).toHaveLength(drawn)
+  // Space is for what plays, and for the next one as well.
+  await click(page, inCard(SCRIPT, 2, '//article[.//video]//button[.="Groß ansehen"]'))
+  const focused = () => page.$eval(`${large} video:focus`, (video) => (video as HTMLVideoElement).src)
+  const first = await focused()
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(focused).not.toBe(first)
+  await page.keyboard.press('Escape')
   await press(SCRIPT, 2, 'Freigeben')
   await untilFilm(app)
 

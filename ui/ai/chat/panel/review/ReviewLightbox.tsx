@@ -32,12 +32,12 @@ function Stage({ entry, isDeleted, onEnlarge }: StageProps) {
       <div className="flex flex-col items-center gap-4">
         <Icon name="graphic_eq" size={96} className="text-accent" />
         <p>{label}</p>
-        <audio key={address} controls autoPlay src={address} />
+        <audio controls autoPlay src={address} />
       </div>
     )
   return (
     <div className="relative flex max-h-full max-w-full">
-      <video key={address} controls autoPlay src={address} className="max-h-full max-w-full" />
+      <video controls autoPlay src={address} className="max-h-full max-w-full" />
       <ExpandButton className="absolute top-2 right-2" onClick={onEnlarge} />
     </div>
   )
