@@ -242,9 +242,14 @@ test('a run is followed and approved from elsewhere, and says after a restart th
   await page.waitForSelector(`${toast} ::-p-text(Bilder zeichnen)`)
   await page.keyboard.type('l')
   await page.waitForSelector(`${search}[value="Wal"]`)
+  await click(page, section('KI-Chat'))
+  await write('Danach eins über Möwen')
   await app.stop()
   app = await start()
   await click(app.page, section('KI-Chat'))
+  expect(await app.page.$eval(field, ({ value }: HTMLTextAreaElement) => value)).toBe(
+    'Danach eins über Möwen',
+  )
   await app.page.waitForSelector('text/Durch den Neustart der App unterbrochen — „/continue“ macht weiter.')
   await app.page.waitForSelector('text/Bestätigt — der Lauf läuft.')
   await app.page.waitForSelector(toast, { hidden: true })
