@@ -110,12 +110,16 @@ test('a stroke of paint stays on the picture until it is taken back', async () =
   expect((await middleOf('red'))!.y).toBeCloseTo(25, 0)
   await pressKeys(app.page, 'Control+KeyZ')
   await expect.poll(() => middleOf('red')).toBeNull()
-  // The place that is to be copied stays the chosen one while something else is painted.
+  // The place that is to be copied stays the chosen one while something else is painted and the film runs.
   await app.page.locator('[title^=Klonen]').click()
   await mouse.click(...(await onPicture(app.page, 36.5, 50)))
   await app.page.locator('[title^=Pinsel]').click()
   await paint([60, 20], [80, 30])
   await app.page.locator('[title^=Klonen]').click()
+  await pressKeys(app.page, 'KeyL')
+  await app.page.waitForSelector('[data-testid=paint-tool]', { hidden: true })
+  await pressKeys(app.page, 'KeyK')
+  await app.page.waitForSelector('[data-testid=paint-tool]')
   await paint([36.5, 70], [36.6, 70])
   await expect.poll(async () => (await middleOf('white'))?.y).toBeGreaterThan(55)
   // Nobody goes on painting in vain.

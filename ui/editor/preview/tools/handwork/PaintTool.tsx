@@ -42,7 +42,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
   const [durationType, setDurationType] = useKept<PaintStroke['durationType']>('painted for', 'all')
   const [pointer, setPointer] = useState<Point | null>(null)
   /** Where the copied picture comes from; strokes after the first go on beside it. */
-  const [source, setSource] = useState<Point | null>(null)
+  const [source, setSource] = useKept<Point | null>(`paint source ${clip.id}`, null)
   const offset = useRef<Point | null>(null)
 
   const stroke = useStroke()
