@@ -4,13 +4,12 @@ import { endingAll } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { Button, DialogFooter, ErrorBanner, Modal, SmallButton, TextInput, toggled } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { AccountBox } from './AccountBox'
 import { runResultProjectName, TITLE_LETTERS } from './films'
 import { NoFilm } from './NoFilm'
 import { PlatformPicker } from './PlatformPicker'
 import { NO_TEXTS, PostFields } from './PostFields'
 import { PostState } from './PostState'
-import { fittingVisibility, publishBlocker, RESTART } from './platforms'
+import { fittingVisibility, publishBlocker } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
 import { useAccounts } from './useAccounts'
 import { useFilms } from './useFilms'
@@ -112,8 +111,6 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
         Dateien hinzufügen…
       </SmallButton>
       <PlatformPicker accounts={accounts} chosen={platform} disabled={isBusy} onChoose={setPlatform} />
-      {accounts.isMissing && <p className="text-[13px] text-muted">{RESTART}</p>}
-      {state && <AccountBox key={platform} {...{ platform, state, accounts }} />}
       {isReady && (
         <PostFields withoutTitle {...{ platform, state, texts }} disabled={isBusy} onChange={setTexts} />
       )}

@@ -3,12 +3,11 @@ import { shallowEqual } from '@/common/store'
 import type { SocialPlatform } from '@/host/bridge'
 import { Button, DialogFooter, ErrorBanner, Modal } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { AccountBox } from './AccountBox'
 import { type PublishedFilm, runResultProjectName } from './films'
 import { PlatformPicker } from './PlatformPicker'
 import { NO_TEXTS, PostFields } from './PostFields'
 import { PostState } from './PostState'
-import { fittingVisibility, publishBlocker, RESTART } from './platforms'
+import { fittingVisibility, publishBlocker } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
 import { useAccounts } from './useAccounts'
 
@@ -70,17 +69,7 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
       }
     >
       {picker}
-      <PlatformPicker
-        accounts={accounts}
-        chosen={shown}
-        disabled={isBusy}
-        onChoose={(next) => {
-          setPlatform(next)
-          accounts.clearError()
-        }}
-      />
-      {accounts.isMissing && <p className="text-[13px] text-muted">{RESTART}</p>}
-      {state && <AccountBox key={shown} {...{ platform: shown, state, accounts }} />}
+      <PlatformPicker accounts={accounts} chosen={shown} disabled={isBusy} onChoose={setPlatform} />
       {isReady && !isDone && (
         <PostFields {...{ platform: shown, state, texts }} disabled={isBusy} onChange={setTexts} />
       )}
