@@ -21,20 +21,17 @@ function asEngines(value: unknown): LocalEngines {
   return { duz: duz === true, image: image === true, video: video === true, comfyUrl: address }
 }
 
-/** What this device computes on its own card. */
-export interface LocalEngineStore {
-  get(): LocalEngines
-  change(next: Partial<LocalEngines>): Promise<LocalEngines>
-}
+export type LocalEngineStore = ReturnType<typeof createLocalEngines>
 
-export function createLocalEngines(): LocalEngineStore {
+/** What this device computes on its own card. */
+export function createLocalEngines() {
   let engines: LocalEngines | undefined
   return {
-    get() {
+    get(): LocalEngines {
       engines ??= asEngines(attempt(() => JSON.parse(readFileSync(file(), 'utf8'))))
       return engines
     },
-    change(next) {
+    change(next: Partial<LocalEngines>) {
       return withFileAlone(file(), async () => {
         const wanted = asEngines({ ...this.get(), ...next })
         const changed = { ...wanted, comfyUrl: serverAddress(wanted.comfyUrl) }

@@ -32,7 +32,7 @@ export interface VideoClient {
     prompt: string,
     options: ClipOptions,
     onProgress?: (percent: number) => void,
-  ): Promise<{ url?: string; outputUrl?: string }>
+  ): Promise<{ url?: string }>
   /** Waits for a job of before; answers the clip's address. */
   resume?(job: object, onProgress: (percent: number) => void): Promise<string>
 }

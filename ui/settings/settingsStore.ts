@@ -151,11 +151,8 @@ export class EditorSettingsStore {
 
   import(data: SettingsExport) {
     if (isRecord(data.settings)) this.settings = mergedSettings(data.settings)
-    if (isRecord(data.shortcuts)) {
-      this.changed = {}
-      for (const [id, shortcut] of Object.entries(data.shortcuts))
-        if (!sameShortcut(shortcut, defaultShortcut(id))) this.changed[id] = shortcut
-    }
+    if (isRecord(data.shortcuts))
+      this.changed = filterValues(data.shortcuts, (keys, id) => !sameShortcut(keys, defaultShortcut(id)))
     this.emit('import', undefined)
     this.save()
   }

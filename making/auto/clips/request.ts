@@ -82,10 +82,9 @@ async function ask(request: ClipRequest, seed: number, seconds: number): Promise
   if (!client) throw new Error(`Kein Client für ${engine.provider} konfiguriert.`)
   const { prompt, negative } = compiled
   const text = negative && engine.provider !== 'comfy' ? `${prompt}\nAVOID: ${negative}` : prompt
-  const { url, outputUrl } = await client.generate(text, optionsFor(request, seed, seconds), tell(request))
-  const address = engine.provider === 'comfy' ? (url ?? outputUrl) : (outputUrl ?? url)
-  if (!address) throw new Error(`${engine.name} lieferte keine Video-URL.`)
-  return address
+  const { url } = await client.generate(text, optionsFor(request, seed, seconds), tell(request))
+  if (!url) throw new Error(`${engine.name} lieferte keine Video-URL.`)
+  return url
 }
 
 /** The clip that was ordered last, and is paid for; null when nothing will come of it. */

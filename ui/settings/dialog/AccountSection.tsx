@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type ComponentProps, type FormEvent, useState } from 'react'
 import { lookUp } from '@/common/basics'
 import { cloudProject, useAuth } from '@/ui/shell/account'
 import { Button, ErrorBanner, Modal, TextInput, useTask } from '@/ui/shell/kit'
@@ -123,20 +123,8 @@ function NameForm({ auth }: { auth: Auth }) {
   )
 }
 
-const PasswordField = (props: {
-  label: string
-  value: string
-  onChange: (text: string) => void
-  isNew?: boolean
-}) => (
-  <TextInput
-    label={props.label}
-    type="password"
-    required
-    autoComplete={props.isNew ? 'new-password' : 'current-password'}
-    value={props.value}
-    onChange={props.onChange}
-  />
+const PasswordField = (field: ComponentProps<typeof TextInput>) => (
+  <TextInput type="password" required autoComplete="current-password" {...field} />
 )
 
 function PasswordForm({ auth }: { auth: Auth }) {
@@ -154,8 +142,13 @@ function PasswordForm({ auth }: { auth: Auth }) {
   return (
     <form className="grid grid-cols-3 gap-3 py-2" onSubmit={submit}>
       <PasswordField label="Aktuelles Passwort" value={current} onChange={setCurrent} />
-      <PasswordField label="Neues Passwort" value={next} onChange={setNext} isNew />
-      <PasswordField label="Wiederholen" value={repeated} onChange={setRepeated} isNew />
+      <PasswordField label="Neues Passwort" value={next} onChange={setNext} autoComplete="new-password" />
+      <PasswordField
+        label="Wiederholen"
+        value={repeated}
+        onChange={setRepeated}
+        autoComplete="new-password"
+      />
       <div className="col-span-3 flex items-center gap-3">
         <Button type="submit" variant="secondary" loading={request.busy}>
           Passwort ändern

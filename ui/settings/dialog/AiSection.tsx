@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { withComma } from '@/common/basics'
 import { inWords } from '@/common/reasons'
-import type { ComfyServerStatus, ServerChanges } from '@/host/bridge'
+import { type ComfyServerStatus, desktop, type ServerChanges } from '@/host/bridge'
 import { probeGatewayDiagnose } from '@/making/backends'
 import { forgetComfyBaseUrl } from '@/making/generation'
 import { callModel, changeServers, createQwenTransport, serverChanges } from '@/making/model'
@@ -38,12 +38,11 @@ export function AiSection() {
   const [servers, setServers] = useState<Servers | null>(null)
   /** What counts while a field is empty. */
   const [usual, setUsual] = useState({ address: '', model: '' })
-  const comfyState = () => globalThis.desktopApi!.comfy.status().then(comfyWords, inWords)
-  const comfy = useLoaded(async () => servers && comfyState(), servers)
+  const comfy = useLoaded(async () => servers && desktop().comfy.status().then(comfyWords, inWords), servers)
   const gateway = useLoaded(async () => servers && gatewayState().catch(inWords), servers)
   const saving = useRef<Promise<unknown>>(Promise.resolve())
   const load = useCallback(async () => {
-    const { servers: host, qwen } = globalThis.desktopApi!
+    const { servers: host, qwen } = desktop()
     setServers(await host.get())
     const health = await qwen.health().catch(() => null)
     setUsual({ address: health?.base_url ?? '', model: health?.configured_model ?? '' })
