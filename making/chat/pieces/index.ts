@@ -1,3 +1,3 @@
 export { chatTitleFrom, newChatId, newMessageId } from './ids'
-export { readFullAnalysis, storeFullAnalysis } from './settings'
+export { fullAnalysis } from './settings'
 export { acceptedMediaKinds, QUESTION_KIND_ICONS, snappedPlace } from './tables'

@@ -1,10 +1,8 @@
-import { attempt, mayFail } from '@/common/basics'
+import { storedJson, storeJson } from '@/common/basics'
+import { createStore } from '@/common/store'
 
 const KEY = 'videoeditor_full_analysis'
 
-/** Whether whole videos are analysed instead of what the cut needs. */
-export const readFullAnalysis = (): boolean => attempt(() => localStorage.getItem(KEY) === '1', false)
-
-export function storeFullAnalysis(on: boolean): void {
-  mayFail('[chat] setting not stored:', () => localStorage.setItem(KEY, on ? '1' : '0'))
-}
+/** Whether whole videos are analysed instead of what the cut needs, in every chat. */
+export const fullAnalysis = createStore(storedJson(KEY) === 1)
+fullAnalysis.subscribe(() => storeJson(KEY, Number(fullAnalysis.get())))

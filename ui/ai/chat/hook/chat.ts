@@ -1,7 +1,6 @@
 import { createStore, endingAll, listenToAll, type ReadableStore } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '@/making/chat/modes'
-import { readFullAnalysis, storeFullAnalysis } from '@/making/chat/pieces'
 import {
   activeChatId,
   aiVideosFor,
@@ -77,7 +76,6 @@ export function createChat(inputs: () => AIChatInputs) {
     ...firstChat(inputs().pinnedChatId),
     visit: 0,
     chatList: loadChatList(),
-    fullAnalysis: readFullAnalysis(),
     lastPickReason: null,
     stylePickerWanted: false,
   })
@@ -189,10 +187,6 @@ export function createChat(inputs: () => AIChatInputs) {
     setAiVideos(on: boolean) {
       storeAiVideos(view.get().chatId, on)
       tellRooms()
-    },
-    setFullAnalysis(on: boolean) {
-      storeFullAnalysis(on)
-      patch({ fullAnalysis: on })
     },
     mount() {
       const stop = endingAll(

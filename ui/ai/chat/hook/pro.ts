@@ -1,6 +1,6 @@
 import { fileAt } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
-import { chatTitleFrom, readFullAnalysis } from '@/making/chat/pieces'
+import { chatTitleFrom, fullAnalysis } from '@/making/chat/pieces'
 import { type SavedMark, savedSpecFor, uniqueUploadNames } from '@/making/chat/saved'
 import { chatTypeFor } from '@/making/chat/storage'
 import { type ProFile, type RunJob, type RunRegistry, runRegistry } from '@/making/runs'
@@ -99,7 +99,7 @@ export async function startProRun(start: ProStart, registry: Pick<RunRegistry, '
       promptLabel,
       modelId: 'gateway',
       engine: 'vdm2',
-      fullAnalysis: readFullAnalysis(),
+      fullAnalysis: fullAnalysis.get(),
       auto: chatTypeFor(fromChatId) !== 'crafting',
       duzOverride: heldUp.has(chatId),
       pinned: start.isPinned ?? false,

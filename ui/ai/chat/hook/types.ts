@@ -58,7 +58,6 @@ export interface AIChatState extends Room {
   readonly chatType: ChatTypeId
   /** Requests of this chat order films. */
   readonly aiVideos: boolean
-  readonly fullAnalysis: boolean
   readonly lastPickReason: string | null
   /** "/style" was sent. */
   readonly stylePickerWanted: boolean

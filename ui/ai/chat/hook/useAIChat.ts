@@ -55,7 +55,6 @@ function createOperations(given: () => AIChatInputs) {
       deleteChat: chat.deleteChat,
       refreshChatList: chat.refreshChatList,
       setChatType: chat.setChatType,
-      setFullAnalysis: chat.setFullAnalysis,
       setAiVideos: chat.setAiVideos,
       returnPrompt: (text: string) => returnPrompt(chat.state.get().chatId, text),
       clearReturnedPrompt: () => chat.patch({ returnedPrompt: '' }),

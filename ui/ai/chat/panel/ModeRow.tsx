@@ -1,5 +1,7 @@
 import { CHAT_TYPE_ORDER, CHAT_TYPES, DEFAULT_CHAT_TYPE } from '@/making/chat/modes'
+import { fullAnalysis } from '@/making/chat/pieces'
 import { Dropdown, Toggle } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import type { AIChat } from '../hook'
 
 const OPTIONS = CHAT_TYPE_ORDER.map((type) => {
@@ -18,7 +20,8 @@ interface ModeRowProps {
 
 /** How the chat works: under the field, beside the button that sends. */
 export function ModeRow({ chat, busy, isGraphic = false }: ModeRowProps) {
-  const { chatType, setChatType, aiVideos, setAiVideos, modelTier, fullAnalysis, setFullAnalysis } = chat
+  const { chatType, setChatType, aiVideos, setAiVideos, modelTier } = chat
+  const isFull = useStoreSelector(fullAnalysis)
   const isAdvanced = chatType === 'advanced_ai'
   const shownType = isGraphic && isAdvanced ? DEFAULT_CHAT_TYPE : chatType
   return (
@@ -51,15 +54,15 @@ export function ModeRow({ chat, busy, isGraphic = false }: ModeRowProps) {
       {modelTier === 'pro' && (
         <Toggle
           label="Ausführlich"
-          checked={fullAnalysis}
+          checked={isFull}
           disabled={busy}
           className="ml-auto w-auto! text-xs"
           title={
-            fullAnalysis
+            isFull
               ? 'Vollständig analysieren: jedes Video mit allen Modellen (langsam).'
               : 'Aus: zuerst ein kurzer Überblick, dann nur das, was der Schnitt braucht.'
           }
-          onChange={setFullAnalysis}
+          onChange={fullAnalysis.set}
         />
       )}
     </div>
