@@ -1,5 +1,4 @@
 export { type Backend, backends, type StopStep, startBackends, stopSteps } from './backends'
 export { focusMainWindow } from './context'
-export { type HandlerFamily, handlerFamilies, registerFamilies } from './families'
 export { quit } from './quit'
 export { startApplication } from './start'

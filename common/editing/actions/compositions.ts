@@ -89,11 +89,7 @@ function goTo(state: EditorState, id: string): EditorState {
 
 function remove(state: EditorState, { compositionId }: Target): EditorState {
   if (compositionId === MAIN_COMPOSITION_ID || !hasComposition(state, compositionId)) return state
-  const main = state.compositions.find(({ id }) => id === MAIN_COMPOSITION_ID)
-  const left =
-    state.activeCompositionId === compositionId && main
-      ? { ...goTo(state, MAIN_COMPOSITION_ID), tracks: main.tracks }
-      : state
+  const left = state.activeCompositionId === compositionId ? goTo(state, MAIN_COMPOSITION_ID) : state
   const isOther = (id: string) => id !== compositionId
   const gone = left.compositions.find(({ id }) => id === compositionId)!
   return {
@@ -229,34 +225,30 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     const heard = dissolvedTrack(state, track, composition.tracks, home, timeOutside)
     return { ...heard, id, name, isMainTrack: false, isMainAudioTrack: false }
   }
-  const above = pictures.filter((layer) => layer !== base).map(fresh)
-  const sounds = layers.filter(holdsSounds).map(fresh)
-  const isNamesake = (one: TimelineTrack) => (other: TimelineTrack) =>
-    one.name === other.name && one.type === other.type
-  // Those that its clips left empty when it was made.
-  const isBack = (track: TimelineTrack) =>
-    !track.clips.length && !track.isMainAudioTrack && [...above, ...sounds].some(isNamesake(track))
-  const tracks = state.tracks.flatMap((track) => {
-    if (track.id !== home.id) return isBack(track) ? [] : [track]
-    const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
-    const filled = withEdgesOf(clip, lowestClips).reduce(placeClip, emptied)
-    return [...above, filled]
-  })
-  // Voices lie among the others of their track again.
-  const layBack = (all: TimelineTrack[], sound: TimelineTrack) => {
-    const own = all.find(
-      (track) =>
-        isNamesake(sound)(track) &&
-        !(track.locked || sound.locked) &&
-        areMixedAlike({ ...state, trackControls }, track, sound) &&
-        sound.clips.every((clip) => isFreeAmong(track.clips, clip)),
+  const others = layers.filter((layer) => layer !== base).map(fresh)
+  const emptied = { ...home, clips: home.clips.filter((other) => other !== clip) }
+  const filled = withEdgesOf(clip, lowestClips).reduce(placeClip, emptied)
+  // Each goes back among the others of its track, unless something lies there or between by now.
+  const layBack = (all: TimelineTrack[], layer: TimelineTrack) => {
+    const isSound = holdsSounds(layer)
+    const at = isSound ? all.length : all.indexOf(filled)
+    const own = all.findIndex(
+      (track, i) =>
+        i < at &&
+        track.name === layer.name &&
+        track.type === layer.type &&
+        !(track.locked || layer.locked) &&
+        areMixedAlike({ ...state, trackControls }, track, layer) &&
+        all
+          .slice(i, isSound ? i + 1 : at)
+          .every(({ clips }) => layer.clips.every((one) => isFreeAmong(clips, one))),
     )
-    const filled = own && sound.clips.reduce(placeClip, own)
-    return filled ? all.map((track) => (track === own ? filled : track)) : [...all, sound]
+    return own < 0 ? all.toSpliced(at, 0, layer) : all.with(own, layer.clips.reduce(placeClip, all[own]!))
   }
+  const tracks = state.tracks.map((track) => (track === home ? filled : track))
   const flat = {
     ...(isShownOnce ? withNewNames(state, composition) : state),
-    tracks: sounds.reduce(layBack, tracks),
+    tracks: others.reduce(layBack, tracks),
     trackControls,
   }
   // What belonged to the clip belongs to the films that it showed.
