@@ -1,6 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import { mapValues } from '@/common/basics'
-import { onSamePictures, pieceOf, sourceWaysOf, withEdges } from '@/common/editing'
+import { atSpeed, onSamePictures, pieceOf, sourceWaysOf, withEdges } from '@/common/editing'
 import { dropFields, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { isEqual } from './flatten'
@@ -48,14 +48,17 @@ export function takeBackClip(
   const isSameSound = [old, here].some(({ audio }) => isEqual(audio, made.audio))
   const valuesOf = (one: PlacedClip) => withoutSpan(isSameSound ? one : { ...one, audio: clipAudioOf(one) })
   const [left, cut] = [cutTo(old, range, here.id), cutTo(made, now!, here.id)]
+  const isAsFast = isEqual(cut.speed, here.speed)
+  // What is trimmed runs along a part of its curve, which is no other speed.
+  if (!isAsFast && isEqual(cutTo(old, now!, here.id).speed, cut.speed)) cut.speed = left.speed
   const rest = takeBack(mapValues({ old: left, made: cut, here }, valuesOf), lose) as PlacedClip
   const hasSource = here.inPoint !== undefined || here.sourceIn !== undefined
-  const isBackAtOldSpeed = isEqual(rest.speed, left.speed) && !isEqual(cut.speed, here.speed)
+  const whole = isAsFast ? left : atSpeed(left, rest.speed ?? {})
   return {
     ...rest,
     id: here.id,
     start: here.start + change(old.start, made.start, here.start),
-    duration: left.duration * (isBackAtOldSpeed ? 1 : here.duration / cut.duration),
+    duration: whole.duration * (isAsFast ? here.duration / cut.duration : 1),
     ...(hasSource && sourceRange(range.in, range.out)),
   }
 }

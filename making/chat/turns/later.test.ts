@@ -11,6 +11,7 @@ import {
   type EditorState,
   inTimeOrder,
   SAME_TIME_S,
+  type SpeedSettings,
   sourceRange,
   type TimelineClip,
   timelineStateOf,
@@ -97,23 +98,26 @@ test.each(STEPS)(
   },
 )
 
-const atRate = (rate: number): EditorAction => ({
+const atSpeed = (speed: SpeedSettings): EditorAction => ({
   type: 'UPDATE_CLIP_SPEED',
-  payload: { clipId: 'b', speed: { mode: 'standard', rate } },
+  payload: { clipId: 'b', speed },
 })
+const atRate = (rate: number) => atSpeed({ mode: 'standard', rate })
+const ramp = atSpeed({ mode: 'effect', effect: { type: 'speed-ramp' } })
 const shorter: EditorAction = { type: 'TRIM_CLIP', payload: { clipId: 'b', newDuration: 1 } }
 
-test.each<[string, EditorAction[], rate: number, seconds: number]>([
+test.each<[string, EditorAction[], rate: number, seconds: number, before?: EditorState]>([
   ['shortened', [shorter], 2, 2],
   ['shortened', [shorter], 0.5, 8],
   ['let begin later', [{ type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'b', time: 7 } }], 2, 2],
   ['shortened and made faster', [shorter, atRate(2)], 1, 4],
+  ['shortened along a curve', [shorter], 2, 2, run(film, ramp)],
 ])(
   'a picture that the assistant had %s is whole again at the speed it has by now',
-  (_, step, rate, seconds) => {
-    const after = run(film, ...step)
+  (_, step, rate, seconds, before = film) => {
+    const after = run(before, ...step)
     const { timeline } = undoTurn({
-      before: saved(film),
+      before: saved(before),
       after: saved(after),
       current: saved(run(after, atRate(rate))),
     })
