@@ -144,9 +144,12 @@ test('stock films wait for a key, then the newest search counts, however late an
   await enter(KEY)
   await page.waitForSelector(tile('nature'))
   await press('::-p-xpath(//button[.="Angesagt"])')
+  await page.waitForSelector(tile('beliebt 1'))
   const field = page.locator('input[aria-label="Videos suchen..."]')
   await field.fill('langsam')
   await expect.poll(() => stock.searches.at(-1)).toContain('langsam')
+  // What was found before is no answer to it.
+  expect(await page.$(tile('beliebt 1'))).toBeNull()
   await field.fill('wald')
   await page.waitForSelector(tile('wald 1'))
   await expect.poll(() => stock.answered).toContain('langsam')

@@ -39,7 +39,7 @@ export function usePages<Item, Query>(
     const turn = ++asked.current
     query.current = wanted
     failed.current = 0
-    setShown((current) => ({ ...current, loading: true, error: null }))
+    setShown((current) => ({ ...(page === 1 ? NOTHING : current), loading: true, error: null }))
     try {
       const found = await source.current.fetchPage(wanted, page)
       if (turn !== asked.current) return
