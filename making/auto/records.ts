@@ -308,6 +308,7 @@ export interface AutoVideoManifest {
   /** What was found or drawn of them shows something else. */
   otherSheets?: string[]
   changedItems?: string[]
+  /** Scenes, and places whose floor plans have changed. */
   changedScenes?: string[]
   /** The answer to a review is being followed: what has changed by now is not spoken and drawn yet. */
   isHalfRevised?: boolean

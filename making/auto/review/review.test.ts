@@ -140,6 +140,7 @@ async function review(
     label: () => id,
     async run({ redrawSheets = [] }) {
       done.push([id, ...redrawSheets].join(' '))
+      if (id === 'rooms') return { layoutPlans: { saal: '/p/saal.png' } }
       return id === 'sheets' ? { redrawSheets: [] } : {}
     },
   })
@@ -411,6 +412,21 @@ test('a marked moment changes the room of its shot, a marked sentence is written
   const changed = cards.map(({ items }) => items.filter((item) => item.changed).map(({ id }) => id))
   expect(changed.slice(1)).toEqual([[], [], ['line:sc1:sc1_l1']])
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
+})
+
+test.each([
+  [
+    'its floor plan is new and its sketches are drawn anew',
+    { layout: { room: { width: 7 } } },
+    'plan:saal',
+    0,
+  ],
+  ['nothing is new or drawn anew where the model has changed nothing', {}, undefined, 2],
+])('of a marked room %s', async (_, reply, expected, sketches) => {
+  const answers = [released, marked('plan:saal', 'breiter'), released]
+  const { cards, state } = await review(answers, { replies: [reply] })
+  expect(cards.at(-1)!.items.find(({ changed }) => changed)?.id).toBe(expected)
+  expect(Object.keys(state.sketchFiles!)).toHaveLength(sketches)
 })
 
 test('nobody comes into a corrected room who is never seen there', async () => {

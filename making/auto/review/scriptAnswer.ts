@@ -111,9 +111,9 @@ async function correctRooms(
     const scene = markedScene(storyboard, itemId)
     const placeId = scene?.environmentId
     if (!scene || !placeId) continue
-    changed.add(scene.id)
     const layout = storyboard.layouts?.[placeId]
     if (!layout) {
+      changed.add(scene.id)
       await ctl.keep(({ layoutNotes }) => ({
         layoutNotes: { ...layoutNotes, [placeId]: withNote(layoutNotes?.[placeId], note) },
       }))
@@ -132,6 +132,7 @@ async function correctRooms(
       deps.tell({ phase: 'warning', message })
       continue
     }
+    changed.add(corrected.layout ? placeId : scene.id)
     if (corrected.layout) {
       const room = corrected.layout
       for (const { id, environmentId } of storyboard.scenes) if (environmentId === placeId) changed.add(id)

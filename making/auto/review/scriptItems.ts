@@ -100,6 +100,7 @@ export function scriptItems(run: AutoVideoManifest): ReviewItem[] {
       title: `Grundriss — ${entities.find((entity) => entity.id === id)?.name ?? id}`,
       images: [{ url: address(path), label: 'von oben' }],
       allowTime: false,
+      ...(run.changedScenes?.includes(id) && { changed: true }),
     }),
   )
   // Animals, hands and things are nothing that grey models could show.
