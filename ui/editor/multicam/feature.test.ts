@@ -5,7 +5,7 @@ import { inTimeOrder, type MediaItem } from '@/common/project'
 import { type CommandContext, registerBuiltInCommands, runCommand } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { multicamFeature } from './feature'
-import { columnsFor } from './viewer/angles'
+import { angleTime, columnsFor } from './viewer/angles'
 
 const camera = (id: string, start: number) => clip(id, start, 4, { type: 'video', mediaId: id })
 
@@ -114,4 +114,11 @@ test.each([
   [9, 900, 500, 3],
 ])('%i cameras in %i × %i pixels are seen largest in %i columns', (angles, width, height, columns) => {
   expect(columnsFor(angles, { width, height })).toBe(columns)
+})
+
+test('each picture of a camera is asked for within its time, as players round what they are asked for', () => {
+  const angle = { id: 'a', name: 'A', clips: [clip('A', 0, 8)] }
+  const frames = Array.from({ length: 90 }, (_, frame) => frame)
+  const asked = frames.map((frame) => Math.floor(angleTime(angle, frame / 30)! * 1e6) / 1e6)
+  expect(asked.map((time) => Math.floor(time * 30))).toEqual(frames)
 })

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import type { TimelineClip } from '@/common/project'
+import { mediumOf, type TimelineClip } from '@/common/project'
+import { pictureDelayOf } from '@/ui/editor/preview'
 import { useEditorSelector, usePlayheadContext, usePlayheadStatus } from '@/ui/editor/state'
 import { cx, listen, PlainButton } from '@/ui/shell/kit'
 import { addressOf, angleTime, type MulticamAngle } from './angles'
@@ -11,7 +12,7 @@ const SLOWEST = 0.0625
 /** While playing, a jump costs more than a short delay. */
 const CHECKED_EVERY_MS = 250
 
-function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: MulticamAngle) {
+function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: MulticamAngle, delay: number) {
   const clock = usePlayheadContext()
   const rate = usePlayheadStatus(({ playing, playbackRate }) => (playing ? playbackRate : 0))
   useEffect(() => {
@@ -19,20 +20,18 @@ function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: Multica
     const follow = () => {
       const element = video.current
       if (!element) return
-      const time = angleTime(angle, clock.getTime())
+      const time = angleTime(angle, clock.getTime(), delay)
       element.style.visibility = time === null ? 'hidden' : 'visible'
-      const mayPlay = isPlaying && time !== null
-      if (mayPlay && element.paused) void element.play().catch(() => {})
-      if (!mayPlay && !element.paused) element.pause()
+      if (time === null || !isPlaying) element.pause()
+      else if (element.paused) void element.play().catch(() => {})
       if (time === null) return
       const tolerance = isPlaying ? MULTICAM_SYNC_TOLERANCE_S : 0.001
       if (Math.abs(element.currentTime - time) > tolerance && !element.seeking) element.currentTime = time
     }
     if (video.current && isPlaying) video.current.playbackRate = rate
     follow()
-    const element = video.current
     // A seek that ends while the playhead has gone on is followed by the next one.
-    const stop = element && listen(element, { seeked: follow, loadedmetadata: follow })
+    const stop = video.current && listen(video.current, { seeked: follow, loadedmetadata: follow })
     const unsubscribe = isPlaying ? undefined : clock.subscribeTime(follow)
     const timer = isPlaying ? setInterval(follow, CHECKED_EVERY_MS) : undefined
     return () => {
@@ -40,7 +39,7 @@ function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: Multica
       unsubscribe?.()
       clearInterval(timer)
     }
-  }, [video, angle, clock, rate])
+  }, [video, angle, clock, rate, delay])
 }
 
 interface MulticamAngleTileProps {
@@ -60,7 +59,8 @@ export function MulticamAngleTile(props: MulticamAngleTileProps) {
   const { angle, clip, number, isActive, isHeard, isRecording, onChoose } = props
   const video = useRef<HTMLVideoElement>(null)
   const url = useEditorSelector((state) => addressOf(state, clip))
-  useAngleVideo(video, angle)
+  const mediaItem = useEditorSelector(({ media }) => mediumOf(clip, media))
+  useAngleVideo(video, angle, pictureDelayOf({ ...clip, mediaItem }, url))
   return (
     <PlainButton
       aria-pressed={isActive}

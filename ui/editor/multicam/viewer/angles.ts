@@ -7,7 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
+import { seekTarget, sourceTimeAt } from '@/common/timeline'
 import { mediaAddress } from '@/ui/editor/preview'
 
 export type MulticamAngle = Pick<TimelineTrack, 'id' | 'name' | 'clips'>
@@ -40,10 +40,10 @@ export function cutAngleAt(state: EditorState, time: number): string | null {
   return angle?.id ?? null
 }
 
-/** The moment of the recording that belongs to a time of the sequence; null where the camera doesn't run. */
-export function angleTime(angle: MulticamAngle, time: number): number | null {
+/** Where in its file a camera shows a time of the sequence; null where it doesn't run. */
+export function angleTime(angle: MulticamAngle, time: number, pictureDelay = 0): number | null {
   const clip = clipAt(angle, time)
-  return clip ? Math.max(0, clipTimeToSourceTime(clip, time - clip.start)) : null
+  return clip ? pictureDelay + seekTarget(sourceTimeAt(clip, time - clip.start), null) : null
 }
 
 /** As many as have a key. */
