@@ -1,6 +1,5 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { allClips, type EditorAction, whereNow } from '@/common/editing'
-import { asGraphicDocument } from '@/common/graphics'
 import { clipEnd, type EditorState, isSameTime, type TimelineClip } from '@/common/project'
 import { placesOf } from './replyTimes'
 
@@ -41,11 +40,8 @@ const movesOf = (actions: readonly EditorAction[]): number[] =>
     return beforeClipId === undefined && !intoGap ? newStart : []
   })
 
-const openComp = (state: EditorState) => asGraphicDocument(state.graphicDocument)?.settings.activeCompId
-
 /** What a model knows of the clips while people go on editing by hand. */
 export function createKnownPlaces(first: EditorState) {
-  let compId = openComp(first)
   let known = new Map(placesIn(first))
   let last = first
   let byHand: [was: EditorState, is: EditorState][] = []
@@ -56,15 +52,8 @@ export function createKnownPlaces(first: EditorState) {
   }
   return {
     look,
-    /** It goes on in the composition in which it works, whichever one people open. */
-    inOwnComp(state: EditorState): EditorState {
-      const doc = compId && asGraphicDocument(state.graphicDocument)
-      const settings = doc && { ...doc.settings, activeCompId: compId }
-      return settings ? { ...state, graphicDocument: { ...doc, settings } } : state
-    },
     /** Its own changes are no news to it. */
     follow(before: EditorState, after: EditorState) {
-      if (openComp(after) !== openComp(before)) compId = openComp(after)
       byHand.push([last, before])
       last = after
       const was = placesIn(before)

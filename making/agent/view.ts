@@ -5,7 +5,7 @@ import {
   markOffScreen,
   type OpenProject,
 } from '@/common/editing'
-import { valuesEqual } from '@/common/graphics'
+import { asGraphicDocument, valuesEqual } from '@/common/graphics'
 import { type EditorState, findClip } from '@/common/project'
 
 /** Where the playhead stands and what is selected: "here" and "this clip". */
@@ -30,6 +30,13 @@ export function viewActions(
   ]
 }
 
+const openComp = (state: EditorState) => asGraphicDocument(state.graphicDocument)?.settings.activeCompId
+
+function withOpenComp(state: EditorState, activeCompId: string | null = null): EditorState {
+  const doc = asGraphicDocument(state.graphicDocument)
+  return doc ? { ...state, graphicDocument: { ...doc, settings: { ...doc.settings, activeCompId } } } : state
+}
+
 interface SeenProject extends OpenProject {
   /** From now on “here” is somewhere else. */
   lookAt(view: View): void
@@ -41,6 +48,7 @@ interface SeenProject extends OpenProject {
  */
 export function seenFrom(project: OpenProject, sent: View): SeenProject {
   let view = sent
+  let compId = openComp(project.state())
   let seen: { of: EditorState; state: EditorState } | undefined
   const own: SeenProject = {
     ...project,
@@ -50,7 +58,10 @@ export function seenFrom(project: OpenProject, sent: View): SeenProject {
     },
     state() {
       const now = project.state()
-      if (seen?.of !== now) seen = { of: now, state: viewActions(now, view).reduce(editorReducer, now) }
+      if (seen?.of !== now) {
+        const state = viewActions(now, view).reduce(editorReducer, now)
+        seen = { of: now, state: withOpenComp(state, compId) }
+      }
       return seen.state
     },
     apply(actions, options) {
@@ -59,6 +70,7 @@ export function seenFrom(project: OpenProject, sent: View): SeenProject {
       project.apply([...viewActions(now, view), ...actions], options)
       const after = project.state()
       view = viewOf(after)
+      if (openComp(after) !== openComp(now)) compId = openComp(after)
       const isShown = after.playheadPosition !== before.playheadPosition
       const isChosen = !valuesEqual(after.selectedClipIds, before.selectedClipIds)
       const back = viewActions(after, {

@@ -7,6 +7,7 @@ import { type AgentPlan, applyPlan } from '../plan'
 import { beach, openProject, runScript, type Said } from '../testing'
 import { refuse } from '../tools/input'
 import type { RunTool } from '../types'
+import { seenFrom } from '../view'
 import { EMPTY_AFTER_TOOLS_TEXT, EMPTY_FALLBACK_TEXT, PROMISES_MORE_FOR_TEST, runQwenAgentLoop } from '.'
 import { EMPTY_BEFORE_REVIEW_TEXT, IN_CIRCLES_TEXT, NOTHING_DONE_TEXT } from './texts'
 
@@ -81,18 +82,18 @@ test('a clip that the user cuts while the assistant works is not cut back to tim
 
 test('who opens another composition while the assistant works finds nothing of its work there', async () => {
   const { doc } = new Desk()
-  const { tool } = recut({
-    touchesLiveTimeline: false,
-    run(open) {
-      open.apply([{ type: 'GFX_COMMAND', payload: { id: 'comp.new', params: { ...doc.items[0]!.comp } } }])
-      return {}
-    },
+  const { history, project: open } = openProject(project([], { graphicDocument: doc }))
+  const rect: Said = [['add_shapes', { shapes: [{ type: 'rect' }] }]]
+  const byHand = () => {
+    const payload = { id: 'comp.new', params: { ...doc.items[0]!.comp } }
+    history.apply([{ type: 'GFX_COMMAND', payload }])
+    return rect
+  }
+  const ownComp: Said = [['gfx_run_command', { id: 'comp.new', params: { name: 'Abspann' } }]]
+  await runScript([rect, byHand, ownComp, rect, 'Fertig, alles steht da.'], {
+    project: seenFrom(open, history.getState()),
+    toolsets: { graphics: true },
   })
-  const rect: [string, object] = ['add_shapes', { shapes: [{ type: 'rect' }] }]
-  const ownComp: [string, object] = ['gfx_run_command', { id: 'comp.new', params: { name: 'Abspann' } }]
-  const script: Said[] = [[rect], [['recut', {}]], [rect], [ownComp], [rect], 'Fertig, alles steht da.']
-  const film = project([], { graphicDocument: doc })
-  const { history } = await runScript(script, { extraTools: [tool], toolsets: { graphics: true } }, film)
   const { items } = asGraphicDocument(history.getState().graphicDocument)!
   expect(items.map(({ comp }) => comp.layers.length)).toEqual([2, 0, 1])
 })

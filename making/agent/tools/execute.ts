@@ -96,8 +96,7 @@ export async function executeToolCall(
   const tool = agentTool(call.name)
   if (!tool) return only({ ok: false, error: `unknown tool: ${call.name}` })
   const collected: EditorAction[] = []
-  const state = () => places?.inOwnComp(project.state()) ?? project.state()
-  const collecting: OpenProject = { ...project, state, apply: (added) => void collected.push(...added) }
+  const collecting: OpenProject = { ...project, apply: (added) => void collected.push(...added) }
   if (isOffScreen(project)) markOffScreen(collecting)
   const result = await runTool(tool, collecting, call.input, { ids, timeNow, required: tool.required })
   const actions = collected.map((action, at) => ({ idSeed: `${ids}_${at}`, ...action }))
