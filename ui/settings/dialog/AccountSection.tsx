@@ -130,11 +130,11 @@ const PasswordField = (field: ComponentProps<typeof TextInput>) => (
 function PasswordForm({ auth }: { auth: Auth }) {
   const [current, setCurrent] = useState('')
   const [next, setNext] = useState('')
-  const [repeated, setRepeated] = useState('')
+  const [again, setAgain] = useState('')
   const request = useRequest('Passwortänderung fehlgeschlagen')
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    const fault = newPasswordFault(next, repeated)
+    const fault = newPasswordFault(next, again)
     if (fault) request.setError(fault)
     // Afterwards the sign-in screen is there: the new password counts from now on.
     else void request.run(() => auth.changePassword(current, next))
@@ -143,12 +143,7 @@ function PasswordForm({ auth }: { auth: Auth }) {
     <form className="grid grid-cols-3 gap-3 py-2" onSubmit={submit}>
       <PasswordField label="Aktuelles Passwort" value={current} onChange={setCurrent} />
       <PasswordField label="Neues Passwort" value={next} onChange={setNext} autoComplete="new-password" />
-      <PasswordField
-        label="Wiederholen"
-        value={repeated}
-        onChange={setRepeated}
-        autoComplete="new-password"
-      />
+      <PasswordField label="Wiederholen" value={again} onChange={setAgain} autoComplete="new-password" />
       <div className="col-span-3 flex items-center gap-3">
         <Button type="submit" variant="secondary" loading={request.busy}>
           Passwort ändern
