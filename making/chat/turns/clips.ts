@@ -1,6 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import { mapValues } from '@/common/basics'
-import { atSpeed, onSamePictures, pieceOf, sourceWaysOf, withEdges } from '@/common/editing'
+import { onSamePictures, pieceOf, sourceWaysOf, withEdges } from '@/common/editing'
 import { dropFields, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { isEqual } from './flatten'
@@ -47,18 +47,18 @@ export function takeBackClip(
   // A first change of its sound writes down all of that.
   const isSameSound = [old, here].some(({ audio }) => isEqual(audio, made.audio))
   const valuesOf = (one: PlacedClip) => withoutSpan(isSameSound ? one : { ...one, audio: clipAudioOf(one) })
-  const [left, cut] = [cutTo(old, range, here.id), cutTo(made, now!, here.id)]
-  const isAsFast = isEqual(cut.speed, here.speed)
+  const [before, after] = [cutTo(old, now!, here.id), cutTo(made, now!, here.id)]
+  const whole = (clip: PlacedClip) => cutTo(clip, range, here.id)
+  const [left, cut, grown] = [whole(old), whole(after), whole(here)]
   // What is trimmed runs along a part of its curve, which is no other speed.
-  if (!isAsFast && isEqual(cutTo(old, now!, here.id).speed, cut.speed)) cut.speed = left.speed
-  const rest = takeBack(mapValues({ old: left, made: cut, here }, valuesOf), lose) as PlacedClip
+  if (isEqual(before.speed, after.speed) && !isEqual(after.speed, here.speed)) cut.speed = left.speed
+  const rest = takeBack(mapValues({ old: left, made: cut, here: grown }, valuesOf), lose) as PlacedClip
   const hasSource = here.inPoint !== undefined || here.sourceIn !== undefined
-  const whole = isAsFast ? left : atSpeed(left, rest.speed ?? {})
   return {
     ...rest,
     id: here.id,
     start: here.start + change(old.start, made.start, here.start),
-    duration: whole.duration * (isAsFast ? here.duration / cut.duration : 1),
+    duration: (isEqual(rest.speed, grown.speed) ? grown : left).duration,
     ...(hasSource && sourceRange(range.in, range.out)),
   }
 }

@@ -106,22 +106,31 @@ const atRate = (rate: number) => atSpeed({ mode: 'standard', rate })
 const ramp = atSpeed({ mode: 'effect', effect: { type: 'speed-ramp' } })
 const shorter: EditorAction = { type: 'TRIM_CLIP', payload: { clipId: 'b', newDuration: 1 } }
 
+const zoom = [100, 130].map((value, i) => ({ time: 4 * i, value, easing: 'linear' as const }))
+const zoomIn: EditorAction = {
+  type: 'SET_KEYFRAMES',
+  payload: { clipId: 'b', property: 'scale', keyframes: zoom },
+}
+const zoomed = run(film, zoomIn)
+
 test.each<[string, EditorAction[], rate: number, seconds: number, before?: EditorState]>([
   ['shortened', [shorter], 2, 2],
   ['shortened', [shorter], 0.5, 8],
   ['let begin later', [{ type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'b', time: 7 } }], 2, 2],
   ['shortened and made faster', [shorter, atRate(2)], 1, 4],
-  ['shortened along a curve', [shorter], 2, 2, run(film, ramp)],
+  ['shortened along a curve', [shorter], 2, 2, run(zoomed, ramp)],
 ])(
   'a picture that the assistant had %s is whole again at the speed it has by now',
-  (_, step, rate, seconds, before = film) => {
+  (_, step, rate, seconds, before = zoomed) => {
     const after = run(before, ...step)
     const { timeline } = undoTurn({
       before: saved(before),
       after: saved(after),
       current: saved(run(after, atRate(rate))),
     })
-    expect(timeline.tracks[1]!.clips.map(({ start }) => start)).toEqual([0, 4, 4 + seconds, 8 + seconds])
+    const { clips } = timeline.tracks[1]!
+    expect(clips.map(({ start }) => start)).toEqual([0, 4, 4 + seconds, 8 + seconds])
+    expect(clips[1]!.keyframes!.scale!.map(({ time }) => round(time))).toEqual([0, seconds])
   },
 )
 
@@ -136,12 +145,10 @@ test.each<[string, EditorAction]>([
   ['separated from its sound', { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'b' } }],
   ['deleted with its track', { type: 'DELETE_TRACK', payload: { trackId: 't1' } }],
 ])('a zoom and a volume go back alone though their picture was %s since', (_, edit) => {
-  const zoom = [100, 130].map((value, i) => ({ time: 4 * i, value, easing: 'linear' as const }))
-  const after = run(
-    film,
-    { type: 'SET_KEYFRAMES', payload: { clipId: 'b', property: 'scale', keyframes: zoom } },
-    { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'b', audio: { ...DEFAULT_CLIP_AUDIO, volume: 40 } } },
-  )
+  const after = run(film, zoomIn, {
+    type: 'UPDATE_CLIP_AUDIO',
+    payload: { clipId: 'b', audio: { ...DEFAULT_CLIP_AUDIO, volume: 40 } },
+  })
   const { timeline, dependent, lost } = undoTurn({
     before: saved(film),
     after: saved(after),
