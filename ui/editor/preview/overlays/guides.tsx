@@ -58,7 +58,7 @@ export function Guides({ width, height, unit }: GuidesProps) {
       aria-hidden="true"
       data-testid="guides"
       viewBox={`0 0 ${width} ${height}`}
-      className="pointer-events-none absolute inset-0 z-[99989] size-full fill-none drop-shadow-[0_0_1px_var(--color-surface)]"
+      className="pointer-events-none absolute inset-0 z-[99989] size-full fill-none"
       strokeWidth={unit}
     >
       {gridVisible && (
@@ -69,8 +69,8 @@ export function Guides({ width, height, unit }: GuidesProps) {
       )}
       {safeAreas?.ruleOfThirds && (
         <>
-          {[width / 3, (2 * width) / 3].map((x) => column(x, 'stroke-text/60'))}
-          {[height / 3, (2 * height) / 3].map((y) => row(y, 'stroke-text/60'))}
+          {[width / 3, (2 * width) / 3].map((x) => column(x, 'stroke-accent/80'))}
+          {[height / 3, (2 * height) / 3].map((y) => row(y, 'stroke-accent/80'))}
         </>
       )}
       {safeAreas?.centerCross && (
@@ -98,14 +98,14 @@ export function Guides({ width, height, unit }: GuidesProps) {
             y={0.05 * height}
             width={0.9 * width}
             height={0.87 * height}
-            className="stroke-text/70"
+            className="stroke-accent"
             strokeDasharray={dash(2, 4)}
           />
           <text
             x={0.05 * width + 4 * unit}
             y={0.05 * height + 13 * unit}
             fontSize={10 * unit}
-            className="fill-text/70 stroke-none"
+            className="fill-accent stroke-none"
           >
             Untertitel
           </text>
