@@ -22,6 +22,7 @@ const KEYED = [
   ['pcAddress', 'pcKey'],
 ] as const
 
+const { env } = process
 const originOf = (address = '') => (URL.canParse(address) ? new URL(address).origin : '')
 
 /** A key belongs to its server, or to the first one that is named after it: no other ever gets it. */
@@ -34,7 +35,9 @@ export function changed(before: OwnServers, changes: ServerChanges): OwnServers 
   for (const [address, key] of KEYED) {
     const named = changes[address]
     if (named !== undefined) put(address, modelAddress(named))
-    if (before[address] && originOf(next[address]) !== originOf(before[address])) delete next[key]
+    // A key may have been entered for the one that the environment names.
+    const known = before[address] ?? (address === 'modelAddress' && (env.QWEN_BASE_URL || env.BASE_URL))
+    if (named !== undefined && known && originOf(next[address]) !== originOf(known)) delete next[key]
     const entered = changes[key]
     if (entered !== undefined) put(key, pasted(entered))
   }

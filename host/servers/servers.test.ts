@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { changed } from '.'
 
 const before = { modelAddress: 'http://one:1234', modelKey: 'sk-one', modelName: 'm' }
@@ -14,9 +14,17 @@ it.each([
   expect(changed(before, changes).modelKey).toBe(key)
 })
 
-it('a key that was pasted before its address stays', () => {
+it.each([
+  ['', 'sk-one'],
+  ['http://one:1234', 'sk-one'],
+  ['http://two:1234', undefined],
+])('a key that was pasted before its address stays, unless it is for %s of the environment', (used, key) => {
+  vi.stubEnv('QWEN_BASE_URL', used)
+  vi.stubEnv('BASE_URL', '')
   const pasted = changed({}, { modelKey: 'sk-one' })
-  expect(changed(pasted, { modelAddress: 'one:1234' }).modelKey).toBe('sk-one')
+  expect(changed(pasted, { modelName: 'm' }).modelKey).toBe('sk-one')
+  expect(changed(pasted, { modelAddress: 'one:1234' }).modelKey).toBe(key)
+  vi.unstubAllEnvs()
 })
 
 it.each([
