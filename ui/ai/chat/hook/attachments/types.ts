@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { SavedMark } from '@/making/chat/saved'
 
@@ -40,16 +41,11 @@ export function withMore(first: Attachments, more: Attachments): Attachments {
   return [...all.filter(isReference).slice(0, 1), ...all.filter(isTarget)]
 }
 
+const KEPT = ['slot', 'fileName', 'thumbnailUrl', 'sourcePath', 'sourceUrl', 'saved'] as const
+
 /** What a message keeps of them. */
 export const storedAttachments = (attachments: Attachments): StoredAttachment[] =>
-  attachments.map(({ slot, fileName, thumbnailUrl, sourcePath, sourceUrl, saved }) => ({
-    slot,
-    fileName,
-    thumbnailUrl,
-    sourcePath,
-    ...(sourceUrl && { sourceUrl }),
-    ...(saved && { saved }),
-  }))
+  attachments.map((one) => pick(one, KEPT))
 
 /** The same beside a field again, for a request that had to wait. */
 export const attachmentsOf = (sent: readonly StoredAttachment[]): Attachments =>
