@@ -123,6 +123,7 @@ test('what was copied last is pasted, keyframes also into a clip that was clicke
   await page.waitForSelector('::-p-text(1 copied)')
   await (await page.$('[data-media-id] button'))!.click()
   await vi.waitFor(async () => expect(await clips()).toHaveLength(2))
+  await page.click('button[title^="Deselect"]')
   await (await clips())[1]!.click()
   await vi.waitFor(async () => expect(await marks()).toHaveLength(0))
   await pressKeys(page, 'Control+KeyV')

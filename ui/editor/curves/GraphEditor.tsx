@@ -3,6 +3,7 @@ import { clamp } from '@/common/basics'
 import { type BezierHandles, type EasingName, findClip, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, isModalOpen, isTypingTarget, listen, PlainButton, toggled } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { type CopiedKeyframe, pasteKeyframes, removeKeyframes, setEasing } from './edits'
 import {
   chosenMoments,
@@ -20,16 +21,7 @@ import type { GraphMode } from './graph/plot'
 import { HeaderBar } from './HeaderBar'
 import { KeyframeMenu } from './KeyframeMenu'
 
-interface GraphEditorProps {
-  clip: TimelineClip | null | undefined
-  onClose?: () => void
-}
-
 const OWN_KEYS = 'Delete Backspace Ctrl+C Ctrl+V Ctrl+A'
-
-export function GraphEditor({ clip, onClose }: GraphEditorProps) {
-  return clip ? <ClipGraph clip={clip} onClose={onClose} /> : null
-}
 
 type KeyPress = Pick<
   KeyboardEvent,
@@ -43,14 +35,14 @@ interface Copied {
   clipboard?: readonly TimelineClip[] | null
 }
 
-function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void }) {
+export function GraphEditor({ clip, onClose }: { clip: TimelineClip; onClose: () => void }) {
   const { apply, getState, playhead } = useEditor()
   const [chosen, setActive] = useState<string | null>(null)
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
   /** When the chosen ones are, and when they were before a drag: undo brings them back there. */
   const [moments, setMoments] = useState<readonly ReadonlySet<string>[]>([new Set()])
-  const [{ copied, copiedFrom, clipboard }, setCopied] = useState<Copied>({ copied: [] })
-  const [mode, setMode] = useState<GraphMode>('value')
+  const [{ copied, copiedFrom, clipboard }, setCopied] = useKept<Copied>('copied keyframes', { copied: [] })
+  const [mode, setMode] = useKept<GraphMode>('graph mode', 'value')
   const [menu, setMenu] = useState<(KeyframeRef & { x: number; y: number }) | null>(null)
 
   const curves = curvesOf(clip)

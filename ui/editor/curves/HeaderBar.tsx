@@ -34,7 +34,7 @@ interface HeaderBarProps {
   onRemove: () => void
   onEase: (easing: EasingName, handles?: BezierHandles) => void
   onMode: (mode: GraphMode) => void
-  onClose?: () => void
+  onClose: () => void
 }
 
 const Badge = ({ children }: { children: string }) => (
@@ -97,9 +97,7 @@ export function HeaderBar(props: HeaderBarProps) {
       >
         {mode === 'speed' ? 'Speed' : 'Value'}
       </SmallButton>
-      {props.onClose && (
-        <IconButton icon="close" size="xs" aria-label="Graph Editor schließen" onClick={props.onClose} />
-      )}
+      <IconButton icon="close" size="xs" aria-label="Graph Editor schließen" onClick={props.onClose} />
       {open === 'velocity' && keyframe && (
         <KeyframeVelocityDialog
           keyframe={keyframe}
