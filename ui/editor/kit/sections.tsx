@@ -65,18 +65,21 @@ export interface CollapsibleSectionProps extends Omit<SectionHeaderProps, 'isOpe
   children?: ReactNode
   defaultOpen?: boolean
   open?: boolean
-  onToggle?: (open: boolean) => void
 }
 
+/** By their titles: whoever goes from clip to clip or panel to panel finds them as they have left them. */
+const leftOpen = new Map<ReactNode, boolean>()
+
 export function CollapsibleSection(props: CollapsibleSectionProps) {
-  const { children, defaultOpen = true, open, onToggle, className = '', ...header } = props
-  const [ownOpen, setOwnOpen] = useState(defaultOpen)
+  const { children, defaultOpen = true, open, className = '', ...header } = props
+  const [ownOpen, setOwnOpen] = useState(leftOpen.get(header.title) ?? defaultOpen)
   const controls = useOneStop()
   const isOpen = header.collapsible === false || (open ?? ownOpen)
   const hasBody = children != null && children !== false
   const toggle = () => {
-    onToggle?.(!isOpen)
-    if (open === undefined) setOwnOpen(!isOpen)
+    if (open !== undefined) return
+    leftOpen.set(header.title, !isOpen)
+    setOwnOpen(!isOpen)
   }
   return (
     <section ref={controls} className={`border-line border-b py-2 last:border-b-0 ${className}`}>

@@ -53,9 +53,6 @@ export const IsForMany = createContext(false)
 export const OfOneNote = ({ children }: { children: string }) =>
   useContext(IsForMany) && <p className="text-[11px] text-muted">{children}</p>
 
-/** By their titles: whoever goes from clip to clip finds them as they have left them. */
-const leftOpen = new Map<ReactNode, boolean>()
-
 /** A section that shows, opened, only while it matches the inspector's search. */
 export function SearchableSection({ children, ...rest }: CollapsibleSectionProps) {
   const search = useContext(InspectorSearchContext).trim()
@@ -68,14 +65,8 @@ export function SearchableSection({ children, ...rest }: CollapsibleSectionProps
     </>
   )
   if (search && !matchesSearch(search, rest.title, body, words)) return null
-  const folding = search
-    ? { open: true }
-    : {
-        defaultOpen: leftOpen.get(rest.title) ?? rest.defaultOpen,
-        onToggle: (open: boolean) => leftOpen.set(rest.title, open),
-      }
   return (
-    <CollapsibleSection {...rest} {...folding}>
+    <CollapsibleSection {...rest} {...(search && { open: true })}>
       {body}
     </CollapsibleSection>
   )
