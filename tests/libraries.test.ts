@@ -161,6 +161,9 @@ test('stock films wait for a key, then the newest search counts, however late an
   expect(clip).toMatchObject({ type: 'video', start: 6 })
   const medium = (await saved()).media.find(({ id }) => id === clip!.mediaId)
   expect(medium).toMatchObject({ source: 'pexels', attribution: { user: 'Ada' } })
+  await openTab('Medien')
+  await openTab('Stock-Videos')
+  await page.waitForSelector(tile('wald 1'))
   await page.locator('[title="Suche löschen"]').click()
   await page.waitForSelector(tile('beliebt 1'))
 

@@ -2,7 +2,7 @@ import { useCallback, useMemo, useState } from 'react'
 import type { EffectDefinition } from '@/common/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { SegmentedControl, useStoredChoice } from '@/ui/shell/kit'
-import { Browser } from '../library/Browser'
+import { Browser, useLookup } from '../library/Browser'
 import { FilterEffectRow } from './FilterRow'
 import { applyEffectToSelection, FILTER_CATEGORIES, shownEffects } from './filters'
 import { OverlayScreen } from './OverlayScreen'
@@ -16,8 +16,7 @@ function FilterBrowser() {
   const editor = useEditor()
   const effectFavorites = useEditorSelector((state) => state.effectFavorites)
   const effectRecent = useEditorSelector((state) => state.effectRecent)
-  const [search, setSearch] = useState('')
-  const [category, setCategory] = useState('all')
+  const { search, setSearch, category, setCategory } = useLookup('Filter', 'all')
   const [expandedId, setExpandedId] = useState<string | null>(null)
   const shown = useMemo(
     () => shownEffects(category, search, { effectFavorites, effectRecent }),

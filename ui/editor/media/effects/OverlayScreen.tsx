@@ -7,7 +7,7 @@ import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { type Look, type LookCategory, OVERLAY_CATEGORIES, OVERLAY_EFFECTS } from '@/ui/render/overlays'
 import { PlainButton, StarButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
-import { Browser } from '../library/Browser'
+import { Browser, useLookup } from '../library/Browser'
 import { LookSample } from './LookSample'
 
 const SECONDS = 1
@@ -88,8 +88,7 @@ function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
 /** Looks that are laid over the film as clips of their own. */
 export function OverlayScreen() {
   const editor = useEditor()
-  const [search, setSearch] = useState('')
-  const [category, setCategory] = useState<LookCategory | 'all'>('all')
+  const { search, setSearch, category, setCategory } = useLookup<LookCategory | 'all'>('Overlays', 'all')
   const shown = shownOverlays(category, search)
   return (
     <Browser

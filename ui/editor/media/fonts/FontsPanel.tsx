@@ -6,7 +6,7 @@ import { useFontLoader } from '@/ui/shell/fonts'
 import { cx, PlainButton, Spinner, StarButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
 import { addInSight } from '../inSight'
-import { Browser } from '../library/Browser'
+import { Browser, useLookup } from '../library/Browser'
 import { useInfiniteScrollSentinel } from '../scrollSentinel'
 import { loadFontCatalog, shownFonts } from './catalog'
 import { fontTitleActions } from './place'
@@ -58,8 +58,7 @@ const FontCard = memo(function FontCard(props: FontCardProps) {
 export function FontsPanel() {
   const editor = useEditor()
   const [fonts, setFonts] = useState<readonly FontLibraryEntry[]>(FONT_LIBRARY)
-  const [category, setCategory] = useState('all')
-  const [search, setSearch] = useState('')
+  const { search, setSearch, category, setCategory } = useLookup('Schriften', 'all')
   const [count, setCount] = useState(FONTS_PAGE_SIZE)
   const [isReady, setReady] = useState(false)
   const [stars, redraw] = useState(0)

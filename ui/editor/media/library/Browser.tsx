@@ -1,5 +1,7 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
+import { currentProject } from '@/making/world/projects'
 import { Button, CategoryTabs, EmptyState, ErrorBanner, SearchField, Spinner } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 
 interface BrowserProps {
   label: string
@@ -20,6 +22,14 @@ interface BrowserProps {
   tools?: ReactNode
   footer?: ReactNode
   children?: ReactNode
+}
+
+/** What is looked for in a collection. Who tries a hit in the film finds it again as they left it. */
+export function useLookup<Category>(source: string, first: Category) {
+  const place = `${currentProject.get()?.path} ${source}`
+  const [search, setSearch] = useKept(`${place} search`, '')
+  const [category, setCategory] = useKept(`${place} category`, first)
+  return { search, setSearch, category, setCategory }
 }
 
 /** The frame of all tabs that browse a collection. */

@@ -1,9 +1,8 @@
-import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
 import { PlainButton, StarButton } from '@/ui/shell/kit'
 import { addInSight } from '../inSight'
-import { Browser } from '../library/Browser'
+import { Browser, useLookup } from '../library/Browser'
 import { useStoredList } from '../library/storedList'
 import { EMOJI, emojiOf } from './emojiData'
 import { emojiClip, stickerClipActions } from './place'
@@ -17,8 +16,7 @@ const CATEGORIES = [
 
 export function EmojiPicker() {
   const editor = useEditor()
-  const [category, setCategory] = useState('Smileys')
-  const [search, setSearch] = useState('')
+  const { search, setSearch, category, setCategory } = useLookup('Emoji', 'Smileys')
   const favorites = useStoredList<string>('emoji_favorites', String)
   const lastUsed = useStoredList<string>('emoji_lastUsed', String)
 

@@ -1,6 +1,5 @@
-import { useState } from 'react'
 import { Spinner } from '@/ui/shell/kit'
-import { Browser, SiteLink } from '../library/Browser'
+import { Browser, SiteLink, useLookup } from '../library/Browser'
 import { useRestedText } from '../library/pages'
 import { GifTile, STICKER_GRID } from './GifTile'
 import { GiphyKeyPrompt } from './GiphyKeyPrompt'
@@ -31,8 +30,7 @@ const EMPTY: Readonly<Record<string, { icon: string; message: string }>> = {
 export function GiphyPicker() {
   const giphy = useGiphy('GiphyPicker', 'gif')
   const { hasKey, saveKey, pages, favorites, lastUsed } = giphy
-  const [category, setCategory] = useState('trending')
-  const [search, setSearch] = useState('')
+  const { search, setSearch, category, setCategory } = useLookup('GIFs', 'trending')
   useRestedText(search, SEARCH_AFTER_MS, hasKey === true, (text) => {
     const isOwn = category === 'favorites' || category === 'last-used'
     if (!text.trim() && isOwn) return

@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { PlainButton, StarButton } from '@/ui/shell/kit'
 import { addInSight } from '../inSight'
-import { Browser } from '../library/Browser'
+import { Browser, useLookup } from '../library/Browser'
 import { useRestedText } from '../library/pages'
 import { useStoredList } from '../library/storedList'
 import { GifTile, STICKER_GRID } from './GifTile'
@@ -27,8 +26,7 @@ export function StickerLibrary() {
   const { hasKey, saveKey, pages, favorites, lastUsed } = giphy
   const ownFavorites = useStoredList<string>('ownSticker_favorites', String)
   const ownUsed = useStoredList<string>('ownSticker_lastUsed', String)
-  const [category, setCategory] = useState('own')
-  const [search, setSearch] = useState('')
+  const { search, setSearch, category, setCategory } = useLookup('Sticker', 'own')
   const isFeed = category === 'trending'
   useRestedText(search, SEARCH_AFTER_MS, hasKey === true && isFeed, (query) =>
     pages.search({ kind: 'stickers', query }),

@@ -1,10 +1,9 @@
-import { useState } from 'react'
 import { type StockItem, searchFreesound } from '@/making/stock'
 import { hasApiKey } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { Browser, KeyNotice, SiteLink } from '../library/Browser'
+import { Browser, KeyNotice, SiteLink, useLookup } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
 import { useStars } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'
@@ -26,8 +25,7 @@ const findSounds = async (query: string, page: number) => {
 export function StockAudioPanel() {
   const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
-  const [search, setSearch] = useState('')
-  const [category, setCategory] = useState(LOCAL_SFX_CATEGORY)
+  const { search, setSearch, category, setCategory } = useLookup('Sounds', LOCAL_SFX_CATEGORY)
   const stars = useStars('stockAudio')
   const importing = useStockImport('StockAudioPanel')
   const pages = usePages<StockItem, string>(findSounds, (message, error) => {

@@ -4,7 +4,7 @@ import { formatDuration, hasApiKey } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { PlainButton, Spinner, StarButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { Browser, KeyNotice, SiteLink } from '../library/Browser'
+import { Browser, KeyNotice, SiteLink, useLookup } from '../library/Browser'
 import { usePages, useRestedText } from '../library/pages'
 import { useStars } from '../library/storedList'
 import { useKeysKnown } from '../library/useKeys'
@@ -73,8 +73,7 @@ function Tile({ item, isBusy, isFavorite, onAdd, onStar }: TileProps) {
 export function VisualPanel({ source }: { source: VisualSource }) {
   const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
-  const [search, setSearch] = useState('')
-  const [category, setCategory] = useState(source.popular)
+  const { search, setSearch, category, setCategory } = useLookup(source.label, source.popular)
   const importing = useStockImport(source.tag)
   const pages = usePages<StockItem, string>(source.find, (message, error) => {
     console.error(`[${source.tag}] The search failed:`, error)
