@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { mapValues } from '@/common/basics'
 import type { MotionScore } from '@/common/media'
 import { runSteps, type StepControl } from '@/making/runs'
 import {
@@ -377,8 +378,10 @@ test.each([
   const outage = new ServiceError('Runway', `Runway poll error (${status})`, status, {})
   const resume = vi.fn<NonNullable<VideoClient['resume']>>().mockRejectedValue(outage)
   const away = await makeClips({ engineId: 'gen4.5', takes: ids.map(() => outage), resume })
+  // Older versions wrote no time down.
+  const dated = mapValues(away.state.clipOrders!, (order) => ({ ...order, at: undefined }))
+  const { clipOrders } = (await makeClips({ engineId: 'gen4.5', takes: [], resume, clipOrders: dated })).state
   resume.mockResolvedValue('/late')
-  const { clipOrders } = away.state
   const back = await makeClips({ engineId: 'gen4.5', takes: [], resume, clipOrders })
   // By then the service has thrown them away.
   vi.setSystemTime(Date.now() + 4 * 24 * 3600_000)

@@ -120,6 +120,7 @@ export async function requestClip(request: ClipRequest) {
     order = next
     request.onOrder(next)
   }
+  if (order && !order.at) onOrder({ ...order, at: Date.now() })
   let isLost = false
   let seed = compiled.seed >>> 0
   for (let attempts = 1; ; attempts++) {
