@@ -175,9 +175,15 @@ test('words that are typed anew come when those before did', async () => {
   await pressKeys(page, 'Control+KeyA')
   await page.keyboard.type('eins zwei drei fünf')
   await tab('Animation')
-  expect(await page.$eval('[aria-label=Zeiten]', (field) => (field as HTMLInputElement).value)).toBe(
-    '0.00 0.50 2.00 3.00',
-  )
+  const times = () => page.$eval('[aria-label=Zeiten]', (field) => (field as HTMLInputElement).value)
+  expect(await times()).toBe('0.00 0.50 2.00 3.00')
+
+  // Switched off for a moment, they are still known to who has looked elsewhere.
+  await press('Wörter nacheinander')
+  await tab('Inhalt')
+  await tab('Animation')
+  await press('Wörter nacheinander')
+  expect(await times()).toBe('0.00 0.50 2.00 3.00')
 })
 
 test('Escape gives up a drag in the colours, and each chosen title keeps its own', async () => {

@@ -1,4 +1,4 @@
-import { createContext, useRef } from 'react'
+import { createContext } from 'react'
 import { clamp } from '@/common/basics'
 import { actionWith, type EditorAction, keyframeAction, propertyActions } from '@/common/editing'
 import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
@@ -14,6 +14,7 @@ import {
 } from '@/common/project'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
 import { useNeeded } from '@/ui/shell/kit'
+import { kept } from '@/ui/shell/store'
 import { isShared, together } from './forAll'
 
 interface ClipServices {
@@ -110,19 +111,20 @@ export const ClipContext = createContext<ClipServices | null>(null)
 
 export const useClip = () => useNeeded(ClipContext, 'useClip must be used within the inspector of a clip')
 
-/** What a clip had last: a switch that takes it away brings it back. */
-export function useLast<Value>(value: Value) {
-  const last = useRef(value)
-  last.current = value || last.current
-  return last.current
+function lastOf<Value>({ id }: TimelineClip, part: string, now: Value) {
+  const place = `${id} last ${part}`
+  if (now) kept.set(place, now)
+  return kept.get(place) as Value | undefined
 }
 
+/** What a clip had last: a switch that takes it away brings it back, whatever was shown since. */
+export const useLast = <Value,>(part: string, value: Value) => lastOf(useClip().clip, part, value)
+
 /** The same of each clip that is meant. */
-export function useLastOfEach<Value>(read: (clip: TimelineClip) => Value) {
-  const { current: last } = useRef(new Map<string, Value>())
+export function useLastOfEach<Value>(part: string, read: (clip: TimelineClip) => Value) {
   const { meant } = useClip()
-  for (const one of meant()) last.set(one.id, read(one) || last.get(one.id)!)
-  return ({ id }: TimelineClip) => last.get(id)
+  for (const one of meant()) lastOf(one, part, read(one))
+  return (one: TimelineClip) => lastOf(one, part, read(one))
 }
 
 /** Seconds from the clip's start, a few times a second while playing. */

@@ -69,7 +69,7 @@ export function EmitterSection() {
   const stored = props.particleEmitter as Partial<DrawnEmitter> | null | undefined
   const emitter = { ...DRAWN_EMITTER, ...stored }
   const { editClipProperties } = useClip()
-  const last = useLastOfEach(({ props }) => props?.particleEmitter)
+  const last = useLastOfEach('particles', ({ props }) => props?.particleEmitter)
   const toggle = (isOn: boolean) =>
     editClipProperties((one) => ({ particleEmitter: isOn ? (last(one) ?? DRAWN_EMITTER) : null }))
   const change = (name: keyof DrawnEmitter, value: number | string) =>

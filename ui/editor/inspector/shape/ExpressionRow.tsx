@@ -104,7 +104,7 @@ export function ExpressionRow(props: ExpressionRowProps) {
       getState().tracks.flatMap(({ clips }) => clips),
     )
   const stored = expression ? expressionParams(expression).__customCode : undefined
-  const last = useLast(stored)
+  const last = useLast(`${property} code`, stored)
   const apply = (text: string) => onChange({ type: CUSTOM, params: { __customCode: named('id', text) } })
   const type = expression?.type ?? ''
   const isCustom = type === CUSTOM

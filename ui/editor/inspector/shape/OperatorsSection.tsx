@@ -82,7 +82,7 @@ const withoutTrim = (property: string) => (property.startsWith('trimPaths.') ? n
 function TrimPaths() {
   const { list, change } = useTrims()
   const { props, writeAndRename } = useShape()
-  const last = useLast(list.length ? list : null) ?? [WHOLE]
+  const last = useLast('trims', list.length ? list : null) ?? [WHOLE]
   const hasStroke = Boolean(props.strokes?.length || props.stroke)
   const remove = (index: number) =>
     index === 0
@@ -129,7 +129,7 @@ const COPY_ROWS = [
 function Repeater() {
   const { props, write } = useShape()
   const { repeater } = props
-  const last = useLast(repeater) ?? NEW_REPEATER
+  const last = useLast('repeater', repeater) ?? NEW_REPEATER
   // One ready-made shape keeps its opacities beside the transform.
   const transform = {
     startOpacity: repeater?.startOpacity,
@@ -169,7 +169,7 @@ function Repeater() {
 
 function MergePaths() {
   const { props, write } = useShape()
-  const last = useLast(props.mergePaths) ?? { mode: 'add' }
+  const last = useLast('merge', props.mergePaths) ?? { mode: 'add' }
   return (
     <>
       <Enable

@@ -40,7 +40,7 @@ const strokeOf = (one: TimelineClip) => shapePropsOf(one).strokes?.[0] ?? shapeP
 /** Edits the outlines of all that are meant, each with the part that it had last. */
 function useOutlines(part: 'gradient' | 'dashArray' | 'taper') {
   const { editClipProperties } = useClip()
-  const last = useLastOfEach((one) => strokeOf(one)?.[part])
+  const last = useLastOfEach(part, (one) => strokeOf(one)?.[part])
   return (change: (stroke: ClipStroke) => ClipStroke) =>
     editClipProperties((one) => restroked(one, (own) => change({ ...own, [part]: own[part] ?? last(one) })))
 }
@@ -212,7 +212,7 @@ const STROKE_CHOICES = [
 export function StrokeSection() {
   const { clip, changeProps, editClipProperties } = useClip()
   const stroke = strokeOf(clip)
-  const last = useLastOfEach(strokeOf)
+  const last = useLastOfEach('outline', strokeOf)
   const change = (patch: ClipStroke) => changeProps(restroked(clip, (own) => ({ ...own, ...patch })))
   const toggle = (isOn: boolean) => editClipProperties((one) => outlined(isOn, last(one)))
   return (

@@ -80,7 +80,7 @@ function TextBoxRows() {
     return { width: length(400, seen.width), height: length(200, seen.height) }
   }
   const isOn = Boolean(props.textBoxWidth)
-  const last = useLastOfEach(({ props = {} }) => (props.textBoxWidth ? boxOf(props) : null))
+  const last = useLastOfEach('box', ({ props = {} }) => (props.textBoxWidth ? boxOf(props) : null))
   const toggle = (next: boolean) =>
     editClipProperties((one) => textBoxProps(one.props ?? {}, next ? (last(one) ?? firstBox(one)) : null))
   /** Free texts beside it stay free. */

@@ -26,7 +26,7 @@ export function ScrollSection() {
   const { editClipProperties } = useClip()
   const { props, change } = useTextProps()
   const scroll = props.rollCrawl ?? {}
-  const last = useLastOfEach(({ props }) => props?.rollCrawl)
+  const last = useLastOfEach('scroll', ({ props }) => props?.rollCrawl)
   const mode = scroll.type ?? (props.titleMode ? TITLE + String(props.titleMode) : '')
   const setScroll = (patch: typeof scroll) => change({ rollCrawl: { ...scroll, ...patch } })
   const choose = (next: string) => {

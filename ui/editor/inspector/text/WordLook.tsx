@@ -20,7 +20,7 @@ const WEIGHTS = [100, 200, 300, 400, 500, 600, 700]
 function SpokenWordRows() {
   const { clip, changeProps } = useClip()
   const active = clip.props?.wordActive as ActiveWord | null | undefined
-  const last = useLast(active)
+  const last = useLast('spoken word', active)
   const change = (next: ActiveWord) => changeProps({ wordActive: next })
   const chooseWeight = (weight: string) => {
     const { restWeight: _, ...rest } = active!

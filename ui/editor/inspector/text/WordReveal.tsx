@@ -22,7 +22,7 @@ const DISTANCES: Record<string, { label: string; field: 'dx' | 'dy' }> = {
 export function WordRevealSection() {
   const { clip, changeProps } = useClip()
   const times = clip.props?.wordTimes as number[] | undefined
-  const last = useLast(times)
+  const last = useLast('word times', times)
   const stored = clip.props?.wordAnim as WordAnimation | undefined
   const animation = resolveTextInPreset(stored)
   const distance = DISTANCES[animation.type]
