@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { type CatalogueVoice, parseLocalVoiceId, providerOfVoice } from '@/common/voices'
 import { voiceSample } from '@/making/voices'
 import { explainFailure } from '@/making/world/services'
@@ -11,8 +11,6 @@ const SAMPLED = ['kokoro', 'chatterbox']
 export function VoicePreview({ voice }: { voice: CatalogueVoice }) {
   const [address, setAddress] = useState<string | null>(null)
   const [isBusy, setBusy] = useState(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another voice has another sample
-  useEffect(() => setAddress(null), [voice.id])
   if (!['elevenlabs', ...SAMPLED].includes(providerOfVoice(voice))) return null
   const hear = async () => {
     setBusy(true)

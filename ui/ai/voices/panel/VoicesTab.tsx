@@ -78,7 +78,7 @@ export function VoicesTab() {
             {voiceNotice(voice?.provider)}
           </p>
         )}
-        {voice && <VoicePreview voice={voice} />}
+        {voice && <VoicePreview key={voice.id} voice={voice} />}
         {share === null ? (
           <Button disabled={!voice || !text.trim()} onClick={speak}>
             Sprechen
