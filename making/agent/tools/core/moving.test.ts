@@ -164,8 +164,6 @@ test.each<[ClipProps, unknown, number[], string | undefined]>([
   [{ duckAmount: 0 }, { to: 50, start: 0 }, [0.5, 0.15, 0.5, 0.5, 0], undefined],
   [{ duckAmount: 0 }, { to: 50, start: 6, end: 15 }, [1, 0.15, 0.5, 1, 0], undefined],
   [{ duckAmount: 0 }, { to: 50, start: 6 }, [1, 0.15, 0.5, 0.5, 0], undefined],
-  [{ duckAmount: 0 }, { to: 50, start: 2, duration: 1 }, [1, 0.15, 0.5, 0.5, 0], undefined],
-  [{ duckAmount: 0 }, { from: 100, to: 50, start: 2, end: 3 }, [1, 0.15, 0.5, 0.5, 0], undefined],
   [{ duckAmount: 0 }, { from: 100, to: 0, start: 15, end: 20 }, [1, 0.3, 1, 0.6, 0], 'fadeOut now, of 5s'],
   [{ duckAmount: 0 }, { from: 0, to: 100, duration: 2 }, [0, 0.3, 1, 1, 0], 'fadeIn now, of 2s'],
   [{}, { to: 20, start: 6 }, [1, 0.2, 0.2, 0.2, 0.2], 'keyframes at 10s, 11s, 18s are gone'],

@@ -77,23 +77,20 @@ function withoutPassage(keys: Keyframe[], value: number, time: number): Keyframe
  * moves.
  */
 function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number, notes: string[]) {
-  const { from, to, value: point, start: begin, length, until, ...given } = readMove(move, clip, name)
+  const { from, to, value: point, start: begin, end, length, until } = readMove(move, clip, name)
   const { unit, range, initial } = clipProperty(name)!
   const keys = clip.keyframes?.[name] ?? []
-  // Music that was drawn low where somebody speaks stays as much lower there.
-  const isLow = name === 'volume' && from !== to && isDrawnLow(clip)
-  const isWay = isLow && (from === undefined ? until === undefined : from >= to!)
-  const way = isWay && given.end + RAMP_S < clip.duration ? given.end - begin : 0
-  const end = way ? clip.duration : given.end
   const isPart = begin > 0 || end < clip.duration
   const isPoint = point !== undefined && from === undefined && keys.length === 0
-  const isSlow = !way && from !== undefined && (length ?? until) !== undefined
+  const isSlow = from !== undefined && (length ?? until) !== undefined
   const isBegun = begin > 0 || (numberFrom(move.start) === 0 && from === undefined)
   const isFromThen = name === 'volume' && isBegun && end + RAMP_S >= clip.duration && !isSlow
   const isUntil = name === 'volume' && from === undefined && until !== undefined
   if (to === undefined || !(from === to || isFromThen || (isPart && (isPoint || isUntil)))) return null
   const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
-  const fade = isFromThen ? Math.min(way || (to === 0 ? FADE_S : 0), end - begin) : 0
+  const fade = isFromThen && to === 0 ? Math.min(FADE_S, end - begin) : 0
+  // Music that was drawn low where somebody speaks stays as much lower there.
+  const isLow = name === 'volume' && from !== to && isDrawnLow(clip)
   if (!isPart && !fade && !isLow) return value
   const late = faultOfStart(begin, clip.duration)
   if (late) refuse(late)
