@@ -134,8 +134,10 @@ test('a number that was only looked at stays with its photo, and a double click 
   await second!.click()
   await page.keyboard.up('Control')
   await click(page, 'aside [aria-label="Skalierung: Wert"]')
-  await click(page, 'aside [aria-label="Rotation: Wert"]')
-  await page.keyboard.press('Tab')
+  for (const key of ['Enter', 'Tab'] as const) {
+    await click(page, 'aside [aria-label="Rotation: Wert"]')
+    await page.keyboard.press(key)
+  }
   await second!.click()
   await page.waitForSelector('aside [aria-label="Rotation: Wert"]::-p-text(90)')
   await page.hover('[data-media-id]')

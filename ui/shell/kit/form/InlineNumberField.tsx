@@ -41,14 +41,7 @@ interface InlineNumberFieldProps extends Partial<NumberFormat> {
 
 /** A number that reads as text and becomes a field on a click. */
 export function InlineNumberField(props: InlineNumberFieldProps) {
-  const {
-    value,
-    unit = '',
-    onChange,
-    title = 'Klicken zum Bearbeiten',
-    disabled = false,
-    mixed = false,
-  } = props
+  const { value, unit = '', onChange, title = 'Klicken zum Bearbeiten', disabled, mixed } = props
   const format: NumberFormat = {
     min: props.min ?? Number.NEGATIVE_INFINITY,
     max: props.max ?? Number.POSITIVE_INFINITY,
@@ -57,7 +50,8 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
     pad: props.pad,
   }
   const [text, setText] = useState<string | null>(null)
-  const isDone = useRef(false)
+  /** Null once the field was left. Who only looked at the number means nothing by that, nor by Enter. */
+  const isTyped = useRef<boolean | null>(null)
   const begin = useContext(TrialContext)
   /** What the field started from and what the arrows made of it, once they did. */
   const stepped = useRef<{ from: typeof value; to: number; trial?: Gesture } | null>(null)
@@ -67,14 +61,14 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   const written = (text: string) => (props.comma ? text.replace('.', ',') : text)
   const shown = written(number)
 
-  /** Without a key it was left or saved: who only looked at the number means nothing by that. */
+  /** Without a key it was left or saved. */
   const end = (key?: string, goesOn = false) => {
-    if (isDone.current) return
-    isDone.current = !goesOn
+    if (isTyped.current === null) return
+    const isMeant = isTyped.current && key !== 'Escape'
+    isTyped.current = goesOn ? false : null
     if (!goesOn) setText(null)
     const last = stepped.current
     stepped.current = null
-    const isMeant = key === 'Enter' || (!key && (mixed || text !== shown))
     const next = isMeant && text !== null ? typedNumber(text, format) : null
     if (next !== null && next !== last?.to) onChange(next)
     if (key === 'Escape' && typeof last?.from === 'number') onChange(last.from)
@@ -107,7 +101,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
         disabled={disabled}
         data-number
         onClick={() => {
-          isDone.current = false
+          isTyped.current = false
           setText(mixed ? '' : shown)
         }}
         className={cx(
@@ -149,7 +143,10 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
       aria-label={props.ariaLabel ?? title}
       value={text}
       onFocus={(event) => event.target.select()}
-      onChange={(event) => setText(event.target.value)}
+      onChange={(event) => {
+        isTyped.current = true
+        setText(event.target.value)
+      }}
       onBlur={({ target }) => end(undefined, document.activeElement === target)}
       onKeyDown={onKeyDown}
       className={cx(
