@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
+import { button, foldersIn, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('curves')
 let app: RunningApp
@@ -161,4 +161,19 @@ test('a film that plays stands on the keyframe that somebody wants to edit', asy
   await page.locator('[role=menuitem]::-p-text(Keyframe bearbeiten)').click()
   await page.waitForSelector('[aria-label=Wiedergabe] [title^=Pause]', { hidden: true })
   await page.waitForSelector('aside button[title="Keyframe entfernen"]')
+})
+
+test('the list of easing curves stays while it asks, and shows what is left', async () => {
+  const { page } = app
+  await page.click('button[title="Ease Presets"]')
+  await page.click('[aria-label="Ease Presets"] [title^="Snap"]')
+  await page.click('button[title="Ease Presets"]')
+  await page.click('button[title="Aktuelle Kurve als Preset speichern"]')
+  await page.keyboard.type('Sanft')
+  await page.click(button('OK'))
+  await page.hover('[aria-label="Ease Presets"] [title^="Sanft"]')
+  await page.click('[title="„Sanft“ löschen"]')
+  await page.click(button('Löschen'))
+  await page.waitForSelector('[title^="Sanft"]', { hidden: true })
+  await page.waitForSelector('[aria-label="Ease Presets"]')
 })

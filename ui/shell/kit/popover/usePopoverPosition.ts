@@ -36,7 +36,7 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
   const triggerRef = useRef<Trigger>(null)
   const popoverRef = useRef<HTMLDivElement>(null)
   const [pos, setPos] = useState<PopoverPosition | null>(null)
-  const [order, setOrder] = useState(0)
+  const order = useRef(0)
   const close = useRef(onClose)
   const before = useRef<Element | null>(null)
   close.current = onClose
@@ -58,7 +58,7 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
       ? { width: drawn.offsetWidth, height: Math.max(drawn.offsetHeight, drawn.scrollHeight) }
       : { width: 0, height: estimatedHeight }
     setPos(popoverPosition(at, size, align))
-    setOrder(popoverOrder())
+    order.current = popoverOrder()
   }, [open, isDrawn, estimatedHeight, align, anchorKey])
 
   useLayer('popover', open, popoverRef, onEscape ?? onClose)
@@ -76,7 +76,8 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
       target instanceof Node &&
       (triggerRef.current?.contains(target) || popoverRef.current?.contains(target) || false)
     const onPress = (event: MouseEvent) => {
-      if (!isInside(event.target)) close.current()
+      // A dialog that was opened from here lies above.
+      if (!isInside(event.target) && popoverOrder() <= order.current) close.current()
     }
     const onScroll = (event: Event) => {
       if (performance.now() - openedAt < GRACE_MS) return
@@ -107,7 +108,7 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
   const style: CSSProperties = pos
     ? {
         position: 'fixed',
-        zIndex: order,
+        zIndex: order.current,
         top: pos.top,
         bottom: pos.bottom,
         maxHeight: pos.maxHeight,
