@@ -6,7 +6,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { type Change, collide, mapParts, withoutFields } from './changes'
+import { type Change, collide, mapParts, type SharedContent, withoutFields } from './changes'
 
 const REMOVED: Change = { to: null }
 /** Where the clips of a project are in a change. */
@@ -97,11 +97,12 @@ export function disputedClip(one: Change, other: Change): string | undefined {
   )
 }
 
+const takenFromTracks = (change: Change) =>
+  trackChanges(change.inside?.compositions).flatMap(([, { inside }]) => inside?.clips?.removed ?? [])
+
 const toOtherTracks = (change: Change) => {
   const all = clipChanges(change)
-  return trackChanges(change.inside?.compositions).flatMap(([, { inside }]) =>
-    (inside?.clips?.removed ?? []).filter((id) => all.get(id)?.to),
-  )
+  return takenFromTracks(change).filter((id) => all.get(id)?.to)
 }
 
 /** Likewise for an edit that goes in place first: what it cuts, trims or closes up may lie elsewhere on its track by now. */
@@ -114,4 +115,19 @@ export function disputedInPlace(edit: Change, theirs: Change): string | undefine
     ),
   )
   return one && other ? disputedClip(one, other) : undefined
+}
+
+/** Whether an edit was made on one that isn't there. Its author `knew` these clips of the others; `edited` has it in it. */
+export function isBaseless(
+  edit: Change,
+  ...versions: [knew: SharedContent, now: SharedContent, edited: SharedContent]
+) {
+  const [knew, now, edited] = versions.map(({ compositions = [] }) => idsOf(compositions))
+  const edits = clipChanges(edit)
+  const taken = new Set(takenFromTracks(edit))
+  const isOff = ([id, { to }]: [string, Change]) =>
+    [knew, now].every((ids) => ids!.has(id) === (Array.isArray(to) && !taken.has(id)))
+  // It can also bring clips to a track that isn't there, or take some along unknowingly.
+  const isAsMeant = (id: string) => edited!.has(id) === (edits.get(id)?.to !== null)
+  return [...edits].some(isOff) || ![...now!, ...edits.keys()].every(isAsMeant)
 }

@@ -12,6 +12,7 @@ import {
   canHoldClips,
   clipsInWork,
   disputedClip,
+  isBaseless,
   isIntact,
   mayChange,
   SESSION_ENDED,
@@ -57,6 +58,8 @@ interface Member {
   user: Collaborator
   role: CollaborationRole
   heardAt: number
+  /** The edits that were not taken, by their ids, and why. */
+  refusals: Map<string, [message: string, remote?: CollabOperation]>
 }
 
 /** One project with those who have it open together. */
@@ -132,6 +135,7 @@ class Session {
   }
 
   refuse(member: Member, operation: CollabOperation, message: string, remote?: CollabOperation) {
+    member.refusals.set(operation.id, [message, remote])
     const author = remote && [...this.members].find(({ user }) => user.id === remote.userId)
     this.send(member, {
       kind: 'error',
@@ -174,15 +178,20 @@ class Session {
       .find((lock) => lock?.userId !== member.user.id && lock)
     if (locked && !isLate && canHoldClips(member.role))
       return this.refuse(member, own, `${locked.username} arbeitet gerade an diesem Clip.`)
-    for (const other of this.operations) {
-      if (other.version < version || other.userId === own.userId) continue
-      const disputed = disputedClip(other.payload, payload)
+    const unseen = this.operations.filter((other) => other.version >= version)
+    for (const other of unseen) {
+      const disputed = other.userId !== own.userId && disputedClip(other.payload, payload)
       if (!disputed) continue
       const former = this.#former.get(other)!
       const versions = [this.content, former, withEdit(former, payload)]
       return this.refuse(member, own, conflictOver(versions, disputed), other)
     }
     const edited = withEdit(this.content, payload)
+    const knew = unseen[0] ? this.#former.get(unseen[0])! : this.content
+    const refusal = !member.refusals.has(operation.id) && [...member.refusals.values()].at(-1)
+    // What was made on an edit that waits for an answer shares its lot.
+    if (refusal && isBaseless(payload, knew, this.content, edited))
+      return this.refuse(member, own, ...refusal)
     if (!isIntact(this.content, edited)) return this.refuse(member, own, BROKEN)
     const taken = { ...own, version: this.version++ }
     this.#former.set(taken, this.content)
@@ -275,7 +284,7 @@ export async function startCollaborationServer({
           String(message.userName),
         )
         const user = { ...person, color, lastSeen: Date.now() }
-        member = { socket, user, role, heardAt: Date.now() }
+        member = { socket, user, role, heardAt: Date.now(), refusals: new Map() }
         session.members.add(member)
         session.greet(member)
         if (isElsewhere) session.send(member, { kind: 'error', message: OTHER_PROJECT })

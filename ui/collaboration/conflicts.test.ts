@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, layout, track } from '@/common/editing/testing'
-import { clipsOfFilm } from '@/common/project'
+import { clipsOfFilm, type TimelineClip } from '@/common/project'
 import type { CollabConflict } from './service'
 import { agree, clips, hand, join, move, type Person, Socket, wait, warnings } from './testing'
 
@@ -244,6 +244,34 @@ const laidAbove: EditorAction[] = [
   { type: 'ADD_TRACK', payload: { track: track('up', []) } },
   { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { clipId: 'a', targetTrackId: 'up', newStart: 1 } },
 ]
+
+const further: [string, EditorAction[], string][] = [
+  ['a piece of a cut', [cut('a', 1), cut('a_b', 2)], 'a_a 100, a_b_a 100, a_b_b 100, b 100'],
+  ['the look of a piece', [cut('a', 1), move('a_b', 60)], 'a_a 100, a_b 60, b 100'],
+  [
+    'the track that a clip has left',
+    [...laidAbove, { type: 'DELETE_TRACK', payload: { trackId: 'v' } }],
+    'a 100',
+  ],
+]
+
+test.each([
+  ...further.map((row) => ['keep-local', ...row] as const),
+  ...further.map(([what, own]) => ['accept-remote', what, own, 'a 40, b 100'] as const),
+])('%s counts for %s, too, when that was made on a disputed edit', async (choice, _, own, looks) => {
+  const { ada, ben } = await withoutNews()
+  for (const action of own) {
+    ben.editor.dispatch(action)
+    await wait(60)
+  }
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalledTimes(2), { timeout: 20_000 })
+  ben.session.resolve(choice)
+  const look = ({ id, props }: TimelineClip) => `${id} ${props?.opacity}`
+  const shown = () => clipsOfFilm(ada.editor.getState()).map(look).join(', ')
+  await vi.waitFor(() => expect(shown()).toBe(looks), { timeout: 20_000 })
+  await agree(ada, ben)
+})
 
 test.each<[string, EditorAction[], EditorAction[], string]>([
   ['in two', [cut('a', 1)], [cut('a', 2)], 'a_a 0–2, a_b 2–4, b 4–8'],

@@ -67,6 +67,8 @@ interface PendingEdit {
   change: Change
   /** What it was made on. */
   before: SharedContent
+  /** Somebody else's edit came first: the user will be asked. */
+  isDisputed?: boolean
 }
 
 interface Person {
@@ -122,8 +124,8 @@ export class CollaborationSession {
       this.#confirmed = next
       this.#show()
       this.#layInFormat(before, own)
-      // Else the user is asked first.
-      if (!this.#pending.some(({ change }) => disputedClip(change, payload))) this.#makeRoom(before, own)
+      for (const edit of this.#pending) edit.isDisputed ||= Boolean(disputedClip(edit.change, payload))
+      if (!this.#pending.some(({ isDisputed }) => isDisputed)) this.#makeRoom(before, own)
     })
     service.on('ack', (id) => {
       const isInTurn = this.#pending[0]?.operation.id === id
@@ -261,6 +263,7 @@ export class CollaborationSession {
       const inFilm = placed(change, before!, common!) ?? change
       edit.change = (isLaid && changeBetween(content, withEdit(common!, inFilm))) || inFilm
       edit.before = content
+      edit.isDisputed = false
       edit.operation = { ...edit.operation, payload: withoutFolder(edit.change, this.#folder) }
       content = withEdit(content, edit.change)
     }
@@ -403,9 +406,9 @@ export class CollaborationSession {
     if (this.#arrange((now) => withSoundsAlong(apart(now), versions), versions)) this.#collect()
   }
 
-  #give(id: string | undefined) {
+  #give(...ids: (string | undefined)[]) {
     this.#collect()
-    this.#take(id)
+    for (const id of ids) this.#take(id)
     this.#show()
   }
 
@@ -424,21 +427,20 @@ export class CollaborationSession {
   resolve(choice: 'keep-local' | 'accept-remote') {
     this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: null })
     const asked = this.#asked.splice(0)
-    if (choice === 'accept-remote') {
-      for (const id of asked) this.#give(id)
-      return this.#arrangeFilm()
-    }
     this.#collect()
-    const kept = this.#pending.filter(({ operation }) => asked.includes(operation.id))
+    const edits = this.#pending.filter(({ operation }) => asked.includes(operation.id))
     const versions = [
       this.#confirmed,
-      ...kept.flatMap(({ before, change }) => [withEdit(before, change), before]),
+      ...edits.flatMap(({ before, change }) => [withEdit(before, change), before]),
     ]
-    this.#putInPlace(kept, keptVersion)
-    // What others had made of these clips is gone already.
-    for (const { change } of kept) for (const id of clipChanges(change).keys()) this.#shared.delete(id)
-    for (const { operation } of kept) this.service.resend(operation)
-    this.#show()
+    if (choice === 'accept-remote') this.#give(...asked)
+    else {
+      this.#putInPlace(edits, keptVersion)
+      // What others had made of these clips is gone already.
+      for (const { change } of edits) for (const id of clipChanges(change).keys()) this.#shared.delete(id)
+      for (const { operation } of edits) this.service.resend(operation)
+      this.#show()
+    }
     this.#arrangeFilm(undefined, versions, [])
   }
 
