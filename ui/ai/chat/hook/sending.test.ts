@@ -273,6 +273,22 @@ test('a video that is chosen twice goes along once', () => {
   expect(chat.state.get().attachments.map(({ fileName }) => fileName)).toEqual(['a.mp4', 'b.mp4'])
 })
 
+test('a message need not wait for a linked video that is only being looked at', async () => {
+  const chatId = newChat()
+  const { chat } = open()
+  chat.openChat(chatId)
+  const beside = createAttachments({ chatId: () => chatId, areUploaded: () => false, isForPc: () => false })
+  vi.stubGlobal('desktopApi', {
+    link: {
+      onProgress: () => () => {},
+      download: async () => ({ success: true, path: '/meer.mp4', fileName: 'Meer' }),
+    },
+    ffmpeg: { getMetadata: () => new Promise((done) => setTimeout(done, 200, { success: false })) },
+  })
+  expect(await beside.attachLink('target', 'https://film.example/a', () => {})).toEqual({ ok: true })
+  expect(chat.state.get().attachments).toMatchObject([{ fileName: 'Meer', state: 'optimizing' }])
+})
+
 test('what is written in the chat of another project, shown beside an open one, changes that other one', async () => {
   const [pinnedChatId, other] = [newChat(), newChat()]
   upsertChatListEntry(other, { projectPath: '/projects/other' })

@@ -144,7 +144,7 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
       const isLate = slot === 'reference' && number < references
       if (isLate) globalToast.info(CAME_LATE(loaded.fileName))
       const { path: sourcePath, fileName } = loaded
-      await attach({ slot: isLate ? 'target' : slot, sourcePath, fileName, sourceUrl: link.trim() }, chatId)
+      void attach({ slot: isLate ? 'target' : slot, sourcePath, fileName, sourceUrl: link.trim() }, chatId)
       return { ok: true }
     },
     /** Takes the place of what stands there, whole or not at all: a plan brings all of its videos. */
