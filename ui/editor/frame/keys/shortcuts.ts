@@ -11,7 +11,7 @@ import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
-import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
+import { isKeyOwnedByFocus, isTypingTarget, leaveField, shortcutsBlocked } from './focus'
 import { createTypingWatch, QUICK_MS } from './typing'
 
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
@@ -87,6 +87,11 @@ export function installShortcuts(context: CommandContext): () => void {
   const keyUp = (event: KeyboardEvent) => {
     if (normalizeKeyName(event.key) === heldStopKey) heldStopKey = null
   }
+  /** Behind whatever Escape ends in the field itself, or what it closes around it. */
+  const leaveByEscape = (event: KeyboardEvent) => {
+    const isOver = event.defaultPrevented || event.isComposing || shortcutsBlocked()
+    if (event.key === 'Escape' && event.target === document.activeElement && !isOver) leaveField()
+  }
   const release = () => {
     heldStopKey = null
   }
@@ -102,6 +107,7 @@ export function installShortcuts(context: CommandContext): () => void {
     // Behind the tools on the picture, which listen on the window: a chosen point of theirs is meant first.
     listen(document, { keydown: keyDown, pointerdown: press }, true),
     listen(window, { keyup: keyUp }, true),
+    listen(window, { keydown: leaveByEscape }),
     listen(window, { blur: release }),
     onShortcutsChanged(rebuild),
   ]

@@ -113,7 +113,6 @@ export function TrackListHeaderBar({ tracks, filter, onAddTrack, ...props }: Pro
         placeholder="Ebenen filtern…"
         aria-label="Ebenen filtern"
         onChange={(event) => onFilter({ ...filter, text: event.target.value })}
-        onKeyDown={(event) => event.stopPropagation()}
         className="h-5 w-[100px] shrink-0 rounded bg-surface-3 px-1.5 outline-none transition-[width] focus:w-[140px] focus:ring-1 focus:ring-accent"
       />
       {filter.text && <span className="px-1 text-muted tabular-nums">{matches}</span>}
