@@ -97,3 +97,21 @@ test('what is saved can be read, renamed and used for the next request', async (
   await click(page, `[role=dialog] ${button('Löschen')}`)
   await page.waitForSelector('text/Hier landen Analysen und Schnittpläne')
 })
+
+test('a message goes out once its linked video is there, also when nothing shows its chat by then', async () => {
+  const { page } = app
+  await click(page, section('KI-Chat'))
+  await click(page, 'button ::-p-text(Neuer Chat)')
+  await click(page, section('Startseite'))
+  await click(page, '[data-project]')
+  await click(page, '[role=tab] ::-p-text(KI-Chat)')
+  const link = 'button[starts-with(@title, "Video über einen Link")]'
+  await click(page, `::-p-xpath(//${link}[not(ancestor::*[@hidden])])`)
+  await page.keyboard.type(`${site.url}/watch?v=harbour00001`)
+  await click(page, '::-p-xpath(//button[starts-with(normalize-space(.), "Als Ziel")])')
+  await page.keyboard.press('Escape')
+  llm.add({ text: 'Der Hafen liegt bereit.', times: 2 })
+  await say(app, 'Noch ein Hafen')
+  await click(page, '[role=tab] ::-p-text(Eigenschaften)')
+  await expect.poll(told).toContain('Noch ein Hafen')
+})

@@ -3,6 +3,7 @@ import { listenToAll } from '@/common/store'
 import { loadChatList } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import { isHeld, type ProjectHandoff, useAIChat } from '../hook'
+import { useDeferredSend, useDueChat } from '../panel'
 import { isChatQueueTaken, queuedChatMessages, queuedChatsWithoutOwner, subscribeChatQueue } from '../queue'
 
 /** The chat whose waiting requests are carried out next though no screen shows it. */
@@ -21,12 +22,15 @@ function nextQueuedChat(): string | null {
 const subscribe = listenToAll(subscribeChatQueue, runRegistry.subscribe)
 
 function Runner({ chatId, onProjectHandoff }: { chatId: string; onProjectHandoff: ProjectHandoff }) {
-  useAIChat({ pinnedChatId: chatId, onProjectHandoff, unseen: true })
+  const chat = useAIChat({ pinnedChatId: chatId, onProjectHandoff, unseen: true })
+  const { attachments: videos, sendPrompt: send } = chat
+  useDeferredSend({ chatId, isActive: false, videos, busy: chat.busy !== null, send })
   return null
 }
 
 /** Sends what waits in chats that no screen shows. */
 export function QueueRunner({ onProjectHandoff }: { onProjectHandoff: ProjectHandoff }) {
-  const chatId = useSyncExternalStore(subscribe, nextQueuedChat)
+  const due = useDueChat()
+  const chatId = useSyncExternalStore(subscribe, nextQueuedChat) ?? due
   return chatId && <Runner key={chatId} chatId={chatId} onProjectHandoff={onProjectHandoff} />
 }

@@ -11,7 +11,6 @@ import { type ProjectHandoff, useAIChat } from '../hook'
 import { ChatHeader } from './ChatHeader'
 import { AttachmentRow } from './composer/AttachmentRow'
 import { ChatInput, type ChatInputProps } from './composer/ChatInput'
-import { useChatLinks } from './composer/linkQueue'
 import { QueuedPromptsList } from './composer/QueuedPromptsList'
 import { RunningJobBar } from './composer/RunningJobBar'
 import { CraftPanel } from './craft/CraftPanel'
@@ -118,8 +117,6 @@ export function AIChatSection(props: AIChatSectionProps) {
     [seedPrompt, clearReturnedPrompt],
   )
 
-  const links = useChatLinks(chat.chatId)
-
   const isToldAbove = missingModel !== null && isToldIn(messages, missingModel)
   return (
     <section aria-label="KI-Chat" className="relative flex h-full min-h-0 flex-col overflow-hidden">
@@ -202,7 +199,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           chatId={chat.chatId}
           autoFocus={chat.visit > 0 && !chat.isPinned}
           isActive={isActive}
-          attached={{ videos: chat.attachments, linksLoading: links.loading, linksFailed: links.failures }}
+          videos={chat.attachments}
           subject={isGraphic ? 'deine Grafik' : undefined}
           attachments={!isGraphic && <AttachmentRow chat={chat} />}
           isBusy={busy}

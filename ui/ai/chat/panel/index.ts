@@ -1,1 +1,2 @@
 export { AIChatSection } from './AIChatSection'
+export { useDeferredSend, useDueChat } from './composer/useDeferredSend'

@@ -7,15 +7,13 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
-import { projectIdFromChatId } from '@/making/chat/storage'
 import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { CommandList } from './CommandList'
 import { useCommands } from './useCommands'
 import { type Attached, linksPending, useDeferredSend } from './useDeferredSend'
-import { writeIn, written } from './written'
+import { placeOf, writeIn, written } from './written'
 
-const NOTHING: Attached = { videos: [], linksLoading: 0 }
 let lastSeed = ''
 
 export interface ChatInputProps {
@@ -23,7 +21,7 @@ export interface ChatInputProps {
   autoFocus?: boolean
   isActive?: boolean
   /** What is attached, and the row that shows it. */
-  attached?: Attached
+  videos?: Attached['videos']
   attachments?: ReactNode
   onSend: (text: string) => void
   /** The chat works; what is written now waits. */
@@ -51,10 +49,9 @@ function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string
 
 /** Where people write to the assistant. */
 export function ChatInput(props: ChatInputProps) {
-  const { chatId, attached = NOTHING, isBusy: busy, onSend, onStop, seedText, onSeedConsumed } = props
+  const { chatId, videos = [], isBusy: busy, onSend, onStop, seedText, onSeedConsumed } = props
   const { subject = 'dein Video', isActive = true, isOwnSeed = false } = props
-  // All new chats are one place: whoever looks into another chat meanwhile goes on writing there.
-  const place = projectIdFromChatId(chatId) ?? 'new'
+  const place = placeOf(chatId)
   const text = useStoreSelector(written, (texts) => texts[place] ?? '')
   const changeText = useCallback((change: (now: string) => string) => writeIn(place, change), [place])
   const setText = (next: string) => changeText(() => next)
@@ -74,17 +71,7 @@ export function ChatInput(props: ChatInputProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back goes on behind what stands there
   useEffect(() => field.current?.setSelectionRange(text.length, text.length), [])
 
-  const deferred = useDeferredSend({
-    chatId,
-    isActive,
-    attached,
-    busy,
-    send(sent) {
-      onSend(sent)
-      // What was written since stays.
-      changeText((now) => (now.startsWith(sent) ? now.slice(sent.length).trimStart() : now))
-    },
-  })
+  const { linksLoading, ...deferred } = useDeferredSend({ chatId, isActive, videos, busy, send: onSend })
   const sendNow = (sent: string) => {
     setText('')
     onSend(sent)
@@ -106,8 +93,8 @@ export function ChatInput(props: ChatInputProps) {
     })
   }, [seedText, isActive, isOwnSeed, onSeedConsumed, changeText])
 
-  const canSend = text.trim() !== '' || (!busy && (attached.videos.length > 0 || attached.linksLoading > 0))
-  const isPending = linksPending(attached)
+  const canSend = text.trim() !== '' || (!busy && (videos.length > 0 || linksLoading > 0))
+  const isPending = linksPending({ videos, linksLoading })
   const send = () => {
     if (deferred.isWaiting) return deferred.withdraw()
     if (!canSend) return
@@ -164,7 +151,7 @@ export function ChatInput(props: ChatInputProps) {
             {deferred.isWaiting ? (
               <>
                 <Spinner inline size={14} tone="current" />
-                {attached.linksLoading > 0 ? 'Wartet auf Link' : 'Wartet auf Video'}
+                {linksLoading > 0 ? 'Wartet auf Link' : 'Wartet auf Video'}
               </>
             ) : (
               <Icon name={busy ? 'playlist_add' : 'arrow_upward'} />

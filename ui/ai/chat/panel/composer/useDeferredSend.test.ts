@@ -1,5 +1,8 @@
 import { createElement } from 'react'
 import { expect, test, vi } from 'vitest'
+import { defer as createDefer } from '@/common/async'
+import type { LinkAnswer } from '../../hook'
+import { linksOf } from './linkQueue'
 import { useDeferredSend } from './useDeferredSend'
 
 /** As much of a page as components without a look of their own need. */
@@ -23,10 +26,7 @@ function Panel({ name, isThere }: { name: string; isThere: boolean }) {
     chatId: 'chat',
     isActive: name === 'editor',
     busy: false,
-    attached: {
-      videos: isThere ? [{ id: 1, slot: 'target' }] : [],
-      linksLoading: isThere ? 0 : 1,
-    },
+    videos: isThere ? [{ id: 1, slot: 'target' }] : [],
     send: (text) => void sent.push(`${name}: ${text}`),
   })
   defer = panel.defer
@@ -37,10 +37,13 @@ test('a message that waits for its video is sent once, by the panel in view, tho
   const page = await createPage()
   const show = (isThere: boolean) =>
     page.render(['home', 'editor'].map((name) => createElement(Panel, { key: name, name, isThere })))
+  const loaded = createDefer<LinkAnswer>()
+  linksOf('chat', () => loaded.promise).add('target', ['https://video'])
   show(false)
   await vi.waitFor(() => expect(defer).toBeDefined())
   defer!('Schneide das')
   show(true)
+  loaded.resolve({ ok: true })
   await vi.waitFor(() => expect(sent).not.toEqual([]))
   await new Promise((done) => setTimeout(done, 20))
   expect(sent).toEqual(['editor: Schneide das'])

@@ -1,14 +1,14 @@
-import { useCallback, useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { ChatAttachment } from '../../hook'
+import { useChatLinks } from './linkQueue'
+import { placeOf, writeIn } from './written'
 
 export interface Attached {
   videos: readonly Pick<ChatAttachment, 'id' | 'slot'>[]
   /** Videos on their way from a link. */
   linksLoading: number
-  /** How many never came. */
-  linksFailed?: number
 }
 
 /** A link's video is still missing for what the message says. */
@@ -22,48 +22,57 @@ interface Deferred {
   failed: number
 }
 
-interface DeferredSendOptions {
+interface DeferredSendOptions extends Pick<Attached, 'videos'> {
   chatId: string
   /** The panel is in view. The home page stays behind an editor, often with the same chat. */
   isActive: boolean
-  attached: Attached
   busy: boolean
   send: (text: string) => void
 }
 
 /** By the chat that they were written in, whichever panel is in view. */
 const deferred = createStore<Readonly<Record<string, Deferred | null>>>({})
+const setWaiting = (chatId: string, next: Deferred | null) =>
+  deferred.set((all) => ({ ...all, [chatId]: next }))
+
+/** A project's chat whose message has its video by now: no panel may be there to send it. */
+export function useDueChat(): string | null {
+  const chatId = useStoreSelector(deferred, (all) =>
+    Object.keys(all).find((id) => all[id] && placeOf(id) !== 'new'),
+  )
+  const { loading } = useChatLinks(chatId ?? '')
+  return chatId && loading === 0 ? chatId : null
+}
 
 /** Holds a message back until its video is there. */
-export function useDeferredSend({ chatId, isActive, attached, busy, send }: DeferredSendOptions) {
-  const { linksFailed = 0 } = attached
-  const videoIds = attached.videos.map(({ id }) => id).join()
+export function useDeferredSend({ chatId, isActive, videos, busy, send }: DeferredSendOptions) {
+  const { loading: linksLoading, failures } = useChatLinks(chatId)
+  const videoIds = videos.map(({ id }) => id).join()
   const waiting = useStoreSelector(deferred, (all) => all[chatId] ?? null)
-  const setWaiting = useCallback(
-    (next: Deferred | null) => deferred.set((all) => ({ ...all, [chatId]: next })),
-    [chatId],
-  )
   const sendNow = useEffectEvent(send)
-  const isOver = waiting !== null && attached.linksLoading === 0
+  const isOver = waiting !== null && linksLoading === 0
   // One of its links has failed: what to do with the message is the user's to say.
-  const isLost =
-    waiting !== null && (linksFailed > waiting.failed || (isOver && videoIds === waiting.videoIds))
+  const isLost = waiting !== null && (failures > waiting.failed || (isOver && videoIds === waiting.videoIds))
   const isDue = isOver && !isLost && !busy
   useEffect(() => {
-    if (isLost) setWaiting(null)
+    if (isLost) setWaiting(chatId, null)
     if (!isDue || !waiting) return
     const sendOnce = () => {
       if (deferred.get()[chatId] !== waiting) return
-      setWaiting(null)
-      sendNow(waiting.text)
+      const { text } = waiting
+      setWaiting(chatId, null)
+      sendNow(text)
+      // What was written since stays.
+      writeIn(placeOf(chatId), (now) => (now.startsWith(text) ? now.slice(text.length).trimStart() : now))
     }
     if (isActive) return sendOnce()
     const turn = setTimeout(sendOnce)
     return () => clearTimeout(turn)
-  }, [isDue, isLost, waiting, setWaiting, chatId, isActive])
+  }, [isDue, isLost, waiting, chatId, isActive])
   return {
+    linksLoading,
     isWaiting: waiting !== null,
-    defer: (text: string) => setWaiting({ text, videoIds, failed: linksFailed }),
-    withdraw: () => setWaiting(null),
+    defer: (text: string) => setWaiting(chatId, { text, videoIds, failed: failures }),
+    withdraw: () => setWaiting(chatId, null),
   }
 }

@@ -1,5 +1,6 @@
 import { storedJson, storeJson } from '@/common/basics'
 import { createStore } from '@/common/store'
+import { projectIdFromChatId } from '@/making/chat/storage'
 
 const KEY = 'videoeditor_unsent'
 
@@ -7,5 +8,8 @@ const KEY = 'videoeditor_unsent'
 export const written = createStore<Readonly<Record<string, string>>>(storedJson(KEY) ?? {})
 written.subscribe(() => storeJson(KEY, written.get()))
 
-export const writeIn = (chatId: string, change: (text: string) => string) =>
-  written.set((all) => ({ ...all, [chatId]: change(all[chatId] ?? '') }))
+/** All new chats are one place: whoever looks into another chat meanwhile goes on writing there. */
+export const placeOf = (chatId: string) => projectIdFromChatId(chatId) ?? 'new'
+
+export const writeIn = (place: string, change: (text: string) => string) =>
+  written.set((all) => ({ ...all, [place]: change(all[place] ?? '') }))
