@@ -124,3 +124,16 @@ test('who writes notes with a corner chosen takes back letters, not the corner',
   await vi.waitFor(async () => expect(await notes!.evaluate(({ value }) => value)).toBe('Mee'))
   expect(await page.$$('[data-mask-vertex]')).toHaveLength(4)
 })
+
+test('once all clips are chosen the Delete key means them, not a corner that was chosen before', async () => {
+  const clips = () => page.$$('[data-track-type=video] [data-clip-id]')
+  await page.click('[data-media-id] button')
+  await vi.waitFor(async () => expect(await clips()).toHaveLength(2))
+  await (await clips())[0]!.click()
+  await page.click('[role=tab][title=Eigenschaften]')
+  await page.click('[aria-label="Rechteck-Maske hinzufügen"]')
+  await page.mouse.click(...(await middleOf('[data-mask-vertex="0"]')))
+  await pressKeys(page, 'Control+KeyA')
+  await pressKeys(page, 'Delete')
+  await vi.waitFor(async () => expect(await clips()).toHaveLength(0), 10_000)
+})

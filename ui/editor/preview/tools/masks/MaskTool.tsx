@@ -16,17 +16,14 @@ import { movedBy } from './movedBy'
 /** The mask that is worked on, with its points, on the picture. */
 export function MaskTool({ clips, ...view }: CanvasView & { clips: readonly ActiveClip[] }) {
   const { clipId, maskId } = useStoreSelector(maskEditing)
-  const isSelected = useEditorSelector((state) => state.selectedClipId === clipId)
+  const chosen = useEditorSelector((state) => state.selectedClipIds.join())
   const isPutAway = useEditorSelector((state) => state.toolMode !== 'select')
-  const isOver = Boolean(clipId) && !isSelected
-  useEffect(() => {
-    if (isOver) editMask('', null)
-  }, [isOver])
+  // Whoever chooses other clips, or more of them, goes on with those.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it ends with what was chosen
+  useEffect(() => () => editMask('', null), [chosen])
   const clip = clips.find(({ id }) => id === clipId)
   const mask = clip?.bezierMasks?.find(({ id }) => id === maskId)
-  return clip && mask && !isOver && !isPutAway ? (
-    <MaskSurface key={mask.id} {...view} clip={clip} mask={mask} />
-  ) : null
+  return clip && mask && !isPutAway ? <MaskSurface key={mask.id} {...view} clip={clip} mask={mask} /> : null
 }
 
 const isCorner = ({ inX, inY, outX, outY }: MaskVertex) => !inX && !inY && !outX && !outY
