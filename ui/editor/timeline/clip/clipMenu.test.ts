@@ -94,15 +94,17 @@ test.each([
 
 test.each([
   // Only its sound would change.
-  'Replace Source...',
-  'Sequence Layers',
-  'Time Stretch...',
-  'Wiggler',
-])('“%s” is off while the clip is locked', (label) => {
+  ['Replace Source...', 'A'],
+  ['Sequence Layers', 'A'],
+  // A picture and its own sound are no sequence.
+  ['Sequence Layers', 'B'],
+  ['Time Stretch...', 'A'],
+  ['Wiggler', 'A'],
+])('“%s” is off while clip %s is locked', (label, clipId) => {
   const editor = createEditorHistory(film())
   const isOff = () => entryOf(editor, 'A', label).disabled === true
   expect(isOff()).toBe(false)
-  editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'A', props: { locked: true } } })
+  editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props: { locked: true } } })
   expect(isOff()).toBe(true)
 })
 

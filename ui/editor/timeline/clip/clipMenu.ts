@@ -157,6 +157,7 @@ function ownEntries(context: Context): MenuEntry[] {
     clipIs(clip, 'graded') ? item : { ...item, ...off('Dieser Clip hat keine Farbkorrektur.') }
   const whileHeld = isHeld(track, clip) && off('Der Clip oder seine Spur ist gesperrt.')
   const solo = isOfClip(clip.id, state.soloClipId)
+  const chosen = chosenLeaders({ ...state, selectedClipIds: meantWith(context) })
 
   return [
     clip.type === 'video' &&
@@ -224,9 +225,9 @@ function ownEntries(context: Context): MenuEntry[] {
       overlay.set({ kind: 'preCompose' })
     }),
     opens('timeStretch', { label: 'Time Stretch...', icon: 'rate-stretch', ...whileHeld }),
-    meantWith(context).length > 1 && {
+    chosen.length > 1 && {
       ...menuItem('Sequence Layers', 'stacked_line_chart', () => overlay.set({ kind: 'sequenceLayers' })),
-      ...whileHeld,
+      ...(chosen.filter(({ isFree }) => isFree).length < 2 && off('Es braucht zwei Clips, die frei sind.')),
     },
     opens('wiggler', {
       label: 'Wiggler',
