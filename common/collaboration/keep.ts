@@ -24,7 +24,7 @@ import { clipsOf, inPlace, PLAYED, withClipsApart, withEachClip } from './room'
 import { byId, ROUNDING, timesIn } from './times'
 import { wordsBesideFilm, wordsOf } from './words'
 
-/** A track with clips as they were, in place of the pieces that others have made of them, or back where they were deleted. */
+/** A track with clips as they were, before the pieces that others have made of them, or back where they were deleted. */
 function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly TimelineClip[]): TimelineTrack {
   const row = inTimeOrder(old.clips)
   const clips = lost.reduce((all, clip) => {
@@ -42,8 +42,7 @@ function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly Time
     const start = pieces.length ? Math.min(...pieces.map((piece) => piece.start)) : behind
     const first = pieces[0] ?? all.find((other) => other.start >= start - 1e-6)
     const place = first ? all.indexOf(first) : all.length
-    const whole = { ...clip, start }
-    return all.toSpliced(place, 0, whole).filter((other) => !pieces.includes(other))
+    return all.toSpliced(place, 0, { ...clip, start })
   }, inTimeOrder(track.clips) as TimelineClip[])
   return { ...track, clips }
 }
@@ -170,7 +169,10 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     ...linkedPairs.filter((pair) => !isOfLost(pair)),
     ...(before.linkedPairs ?? []).filter(isOfLost),
   ]
-  const restored = { ...common, linkedPairs: pairs, compositions: withClipsApart(whole, pairs, [common]) }
+  // Others may have laid a piece on another track.
+  const isPart = ({ id }: TimelineClip) => [...lost].some((one) => isPieceOf(id, one))
+  const alone = whole.map((composition) => withEachClip(composition, (clip) => (isPart(clip) ? [] : clip)))
+  const restored = { ...common, linkedPairs: pairs, compositions: withClipsApart(alone, pairs, [common]) }
   const own = withEdit(before, edit)
   const made = withEdit(restored, inPlace(edit, before, restored))
   const along = newOnesAlong(made.compositions ?? [], before, own)

@@ -240,9 +240,9 @@ const remove = (clipId: string): EditorAction => ({
   payload: { clipId, forceRipple: true },
 })
 
-const laidAbove: EditorAction[] = [
+const laidAbove = (clipId: string): EditorAction[] => [
   { type: 'ADD_TRACK', payload: { track: track('up', []) } },
-  { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { clipId: 'a', targetTrackId: 'up', newStart: 1 } },
+  { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { clipId, targetTrackId: 'up', newStart: 1 } },
 ]
 
 const further: [string, EditorAction[], string][] = [
@@ -250,7 +250,7 @@ const further: [string, EditorAction[], string][] = [
   ['the look of a piece', [cut('a', 1), move('a_b', 60)], 'a_a 100, a_b 60, b 100'],
   [
     'the track that a clip has left',
-    [...laidAbove, { type: 'DELETE_TRACK', payload: { trackId: 'v' } }],
+    [...laidAbove('a'), { type: 'DELETE_TRACK', payload: { trackId: 'v' } }],
     'a 100',
   ],
 ]
@@ -283,8 +283,14 @@ test.each<[string, EditorAction[], EditorAction[], string]>([
     'a_a 0–1, a_b_a 1–3, a_b_b 3–4, b 4–8',
   ],
   ['and shortened', [cut('a', 2), remove('a_a')], [cut('a', 1), remove('a_b')], 'a_a 0–1, b 1–5'],
-  ['while it was laid elsewhere', laidAbove, [cut('a', 2)], 'a_a 0–2, a_b 2–4, b 4–8'],
-  ['or removed while it was laid elsewhere', laidAbove, [remove('a')], 'b 0–4'],
+  ['while it was laid elsewhere', laidAbove('a'), [cut('a', 2)], 'a_a 0–2, a_b 2–4, b 4–8'],
+  [
+    'while a piece was laid elsewhere',
+    [cut('a', 1), cut('a_b', 3), ...laidAbove('a_b_b')],
+    [cut('a', 2)],
+    'a_a 0–2, a_b 2–4, b 4–8',
+  ],
+  ['or removed while it was laid elsewhere', laidAbove('a'), [remove('a')], 'b 0–4'],
 ])(
   'of a clip that two have cut at once, %s, the own version stays alone, and its undo warns of nothing',
   async (_, theirs, own, film) => {
