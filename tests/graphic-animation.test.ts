@@ -403,3 +403,19 @@ test('a text that is being typed stays at its time when the ruler is pressed', a
   }
   await vi.waitFor(async () => expect((await contents()).at(-1)).toEqual([2, 'Zwei']))
 })
+
+test('the layers show the same time again after a look at their curves', async () => {
+  const { page } = app
+  const width = () => page.$eval('[data-bar]', (bar) => bar.getBoundingClientRect().width)
+  const before = await width()
+  await page.hover('[data-bar]')
+  await page.keyboard.down('Alt')
+  await page.mouse.wheel({ deltaY: -300 })
+  await page.keyboard.up('Alt')
+  await expect.poll(width).toBeGreaterThan(before * 1.2)
+  const zoomed = await width()
+  await tab('Diagrammeditor')
+  await tab('Timeline')
+  await page.waitForSelector('[data-bar]')
+  expect(await width()).toBe(zoomed)
+})

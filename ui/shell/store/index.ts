@@ -33,10 +33,13 @@ export function useKept<Value>(id: string, first: Value | (() => Value)) {
   const [begun] = useState(first)
   const value = useSyncExternalStore(subscribe, () => (kept.has(id) ? (kept.get(id) as Value) : begun))
   useEffect(() => void kept.set(id, value), [id, value])
-  const change = (next: SetStateAction<Value>) => {
-    kept.set(id, next instanceof Function ? next(kept.get(id) as Value) : next)
-    tell()
-  }
+  const change = useCallback(
+    (next: SetStateAction<Value>) => {
+      kept.set(id, next instanceof Function ? next(kept.get(id) as Value) : next)
+      tell()
+    },
+    [id],
+  )
   return [value, change] as const
 }
 

@@ -3,6 +3,7 @@ import { canRunGraphicCommand, findComp, type GraphicCompBody } from '@/common/g
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, EmptyState, toggled } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import {
   currentGraphicView,
   type GraphicEditor,
@@ -51,7 +52,7 @@ function useTimelineDesk({ graphic, comp, compId }: LayerTimelineProps) {
   const { begin } = useGestureTransaction()
   const seekTicks = useSeekTicks(comp)
   const [keyMenu, openKeyMenu] = useState<{ x: number; y: number } | null>(null)
-  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set())
+  const [closed, setClosed] = useKept<ReadonlySet<string>>(`${compId} closed`, new Set())
   const { num, den } = comp.fps
   const desk = useMemo<TimelineDesk>(
     () => ({
@@ -66,7 +67,7 @@ function useTimelineDesk({ graphic, comp, compId }: LayerTimelineProps) {
       openKeyMenu,
       toggleGroup: (uid) => setClosed((old) => toggled(old, uid)),
     }),
-    [editor, compId, num, den, run, getDoc, begin, seekTicks],
+    [editor, compId, num, den, run, getDoc, begin, seekTicks, setClosed],
   )
   return { desk, closed, keyMenu, closeKeyMenu: useCallback(() => openKeyMenu(null), []) }
 }
@@ -86,7 +87,7 @@ function LayerTimeline(props: LayerTimelineProps) {
   const startWidth = Math.min(START_HEAD_WIDTH, Math.round(room.width * MOST_OF_HEAD))
   const headWidth = Math.max(LEAST_PANE, Math.min(dock.sizes.layers ?? startWidth, room.width - LEAST_PANE))
   const laneWidth = Math.max(0, room.width - headWidth)
-  const { view, change } = useTimeView(panel, { duration: comp.duration, laneWidth, headWidth })
+  const { view, change } = useTimeView(props.compId, panel, { duration: comp.duration, laneWidth, headWidth })
   const lines = useMemo(
     () => timelineLines(comp, hideShy, expanded, closed),
     [comp, hideShy, expanded, closed],

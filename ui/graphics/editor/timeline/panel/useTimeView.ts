@@ -1,13 +1,15 @@
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import { listen } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { clampView, START_VIEW, type TimeView, ticksOfWidth, WHEEL_ZOOM, zoomAt } from '../axis/timeView'
 
 /** The part of the time that the lanes show, moved and zoomed by the wheel. */
 export function useTimeView(
+  compId: string,
   panel: RefObject<HTMLElement | null>,
   { duration, laneWidth, headWidth }: { duration: number; laneWidth: number; headWidth: number },
 ) {
-  const [stored, setView] = useState<TimeView>(START_VIEW)
+  const [stored, setView] = useKept<TimeView>(`${compId} time`, START_VIEW)
   const view = clampView(stored, duration, laneWidth)
   const room = useRef({ duration, laneWidth, headWidth })
   room.current = { duration, laneWidth, headWidth }
@@ -17,7 +19,7 @@ export function useTimeView(
         const { duration, laneWidth } = room.current
         return clampView(next(clampView(old, duration, laneWidth)), duration, laneWidth)
       }),
-    [],
+    [setView],
   )
   useEffect(() => {
     const element = panel.current
