@@ -14,6 +14,7 @@ import {
   useOneStop,
   whileHeld,
 } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { BinsBar } from './bins/BinsBar'
 import { mediaOfBin } from './bins/smartBins'
 import { AudioMediaCard } from './cards/AudioCard'
@@ -66,7 +67,7 @@ const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes(
 export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const editor = useEditor()
   const [category, setCategory] = useState('video')
-  const [view, setView] = useState<'grid' | 'list'>('grid')
+  const [view, setView] = useKept<'grid' | 'list'>('media view', 'grid')
   const [shownCount, setShownCount] = useState(MEDIA_PAGE_SIZE)
   const [selection, setSelection] = useState<MediaSelection>(NO_SELECTION)
   const [menu, setMenu] = useState<{ x: number; y: number; ids: readonly string[] } | null>(null)

@@ -10,6 +10,7 @@ import {
 } from '@/common/effects'
 import { useHeldStep } from '@/ui/editor/kit'
 import { IconButton, SelectField, type Spot } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 
 type HueCurveKind = keyof HueCurves
 
@@ -34,7 +35,7 @@ interface HueCurveEditorProps {
 
 /** Bends saturation, hue and lightness by hue or by lightness; its points move up and down. */
 export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorProps) {
-  const [kindId, setKindId] = useState<HueCurveKind>('hueVsSat')
+  const [kindId, setKindId] = useKept<HueCurveKind>('hue curve', 'hueVsSat')
   const [focused, setFocused] = useState<number | null>(null)
   const graph = useRef<SVGSVGElement>(null)
   const hold = useHeldStep('Farbton-Kurve')

@@ -1,7 +1,8 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, useRef } from 'react'
 import type { Point } from '@/common/project'
 import { focusPoint, useHeldStep } from '@/ui/editor/kit'
 import { ARROWS, cx, Dropdown, IconButton, type Spot } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import {
   CURVE_VIEW_SIZE,
   IDENTITY_CURVE,
@@ -32,7 +33,7 @@ const STEP = 0.01
 
 /** Tone curves of a picture: a press on the graph sets a point, a double click takes it away. */
 export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }: RgbCurvesEditorProps) {
-  const [channelId, setChannelId] = useState(channels[0]!.id)
+  const [channelId, setChannelId] = useKept('curve channel', channels[0]!.id)
   const channel = channels.find(({ id }) => id === channelId) ?? channels[0]!
   const given = getPoints(channel.id)
   const points = given && given.length >= 2 ? given : IDENTITY_CURVE
