@@ -133,12 +133,16 @@ export function withMove(known: readonly Key[], move: Move, fps: number, old = -
     isOnWay ||
     valueIn(keys, first, from) === from ||
     before.some((key) => isAt(key, jump))
+  const stood = (keys[keys.indexOf(after[0]!) - 1] ?? after[0])?.value
+  const following = goingOn(after, to, stood)
+  // What turns once more later on doesn't turn back until then.
+  const isRepeated = stood !== to && following[0]?.value === stood
   return [
     ...before,
     ...(isMet ? [] : [keyed(jump, valueIn(keys, jump, from), 'hold')]),
     keyed(first, from, easing),
-    keyed(last, to, easing),
-    ...goingOn(after, to, (keys[keys.indexOf(after[0]!) - 1] ?? after[0])?.value),
+    keyed(last, to, isRepeated ? 'hold' : easing),
+    ...following,
   ]
 }
 

@@ -293,6 +293,12 @@ test.each<[string, object[][], string, Record<number, number>]>([
     { 0: 2000, 1.5: 2000, 3: 100 },
   ],
   [
+    'turning, and as much once before',
+    [[moveOf('rotation', 0, 360, 4, 1)], [moveOf('rotation', 0, 360, 1, 1)]],
+    'rotation',
+    { 1.5: 180, 3: 360, 4.5: 180, 5: 360 },
+  ],
+  [
     'with a small push later on',
     [[flightFrom(-2000, 0)], [flightFrom(140, 2)]],
     'x',
