@@ -23,8 +23,7 @@ const subscribe = listenToAll(subscribeChatQueue, runRegistry.subscribe)
 
 function Runner({ chatId, onProjectHandoff }: { chatId: string; onProjectHandoff: ProjectHandoff }) {
   const chat = useAIChat({ pinnedChatId: chatId, onProjectHandoff, unseen: true })
-  const { attachments: videos, sendPrompt: send } = chat
-  useDeferredSend({ chatId, isActive: false, videos, busy: chat.busy !== null, send })
+  useDeferredSend({ chatId, videos: chat.attachments, busy: chat.busy !== null, send: chat.sendPrompt })
   return null
 }
 

@@ -91,7 +91,7 @@ test('links', () => {
   expect(linksIn(' https://a\n\nhttps://b ')).toEqual(['https://a', 'https://b'])
   expect(progressText({ phase: 'download', percent: 41.6 })).toBe('Lädt 42 %')
   const [target, reference] = [{ id: 1, slot: 'target' } as const, { id: 2, slot: 'reference' } as const]
-  const pending = [[target], [reference, target]].map((videos) => linksPending({ videos, linksLoading: 1 }))
+  const pending = [[target], [reference, target]].map((videos) => linksPending(videos, 1))
   expect(pending).toEqual([true, false])
 })
 

@@ -11,7 +11,7 @@ import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { CommandList } from './CommandList'
 import { useCommands } from './useCommands'
-import { type Attached, linksPending, useDeferredSend } from './useDeferredSend'
+import { linksPending, useDeferredSend, type Videos } from './useDeferredSend'
 import { placeOf, writeIn, written } from './written'
 
 let lastSeed = ''
@@ -21,7 +21,7 @@ export interface ChatInputProps {
   autoFocus?: boolean
   isActive?: boolean
   /** What is attached, and the row that shows it. */
-  videos?: Attached['videos']
+  videos?: Videos
   attachments?: ReactNode
   onSend: (text: string) => void
   /** The chat works; what is written now waits. */
@@ -94,7 +94,7 @@ export function ChatInput(props: ChatInputProps) {
   }, [seedText, isActive, isOwnSeed, onSeedConsumed, changeText])
 
   const canSend = text.trim() !== '' || (!busy && (videos.length > 0 || linksLoading > 0))
-  const isPending = linksPending({ videos, linksLoading })
+  const isPending = linksPending(videos, linksLoading)
   const send = () => {
     if (deferred.isWaiting) return deferred.withdraw()
     if (!canSend) return

@@ -5,14 +5,10 @@ import type { ChatAttachment } from '../../hook'
 import { useChatLinks } from './linkQueue'
 import { placeOf, writeIn } from './written'
 
-export interface Attached {
-  videos: readonly Pick<ChatAttachment, 'id' | 'slot'>[]
-  /** Videos on their way from a link. */
-  linksLoading: number
-}
+export type Videos = readonly Pick<ChatAttachment, 'id' | 'slot'>[]
 
 /** A link's video is still missing for what the message says. */
-export const linksPending = ({ videos, linksLoading }: Attached): boolean =>
+export const linksPending = (videos: Videos, linksLoading: number): boolean =>
   linksLoading > 0 && new Set(videos.map(({ slot }) => slot)).size < 2
 
 interface Deferred {
@@ -22,10 +18,11 @@ interface Deferred {
   failed: number
 }
 
-interface DeferredSendOptions extends Pick<Attached, 'videos'> {
+interface DeferredSendOptions {
   chatId: string
+  videos: Videos
   /** The panel is in view. The home page stays behind an editor, often with the same chat. */
-  isActive: boolean
+  isActive?: boolean
   busy: boolean
   send: (text: string) => void
 }
