@@ -95,6 +95,9 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
   await page.keyboard.press('p')
   await drag([700, 300], [500, 300])
   await drag([700, 540], [900, 640])
+  // Whoever takes the hand for a moment goes on drawing.
+  await page.keyboard.press('h')
+  await page.keyboard.press('p')
   await drag([500, 800], [400, 800])
   await drag([1000, 500], [1000, 400])
   await tap(700, 300)

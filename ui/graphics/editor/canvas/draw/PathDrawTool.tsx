@@ -3,6 +3,7 @@ import type { BezierPath, Vec2 } from '@/common/graphics'
 import { isDialogOpen, isTypingTarget } from '@/ui/editor/frame'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
 import { giveUpOnEscape, isStill, listen, type Spot } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { noteAction } from '../../keys'
 import { useStage } from '../stage'
 import { type PenPoint, pathData, penPath } from './penPath'
@@ -29,8 +30,8 @@ export function PathDrawTool({ tool, onFinish, hint }: PathDrawToolProps) {
 }
 
 function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { label: string }) {
-  const { toPixel, toScreen } = useStage()
-  const [points, setPoints] = useState<readonly PenPoint[]>([])
+  const { compId, toPixel, toScreen } = useStage()
+  const [points, setPoints] = useKept<readonly PenPoint[]>(`${compId} ${tool}`, [])
   const [hover, setHover] = useState<Vec2 | null>(null)
   const pull = useRef<(Spot & { index: number }) | null>(null)
   const alt = useRef(false)
