@@ -1,22 +1,14 @@
 import { useEffect, useEffectEvent } from 'react'
-import { createStore } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { ChatAttachment } from '../../hook'
 import { useChatLinks } from './linkQueue'
-import { placeOf, writeIn } from './written'
+import { deferred, placeOf, setWaiting, writeIn } from './written'
 
 export type Videos = readonly Pick<ChatAttachment, 'id' | 'slot'>[]
 
 /** A link's video is still missing for what the message says. */
 export const linksPending = (videos: Videos, linksLoading: number): boolean =>
   linksLoading > 0 && new Set(videos.map(({ slot }) => slot)).size < 2
-
-interface Deferred {
-  text: string
-  /** Those that were there already: another one means that a video has come. */
-  videoIds: string
-  failed: number
-}
 
 interface DeferredSendOptions {
   chatId: string
@@ -26,11 +18,6 @@ interface DeferredSendOptions {
   busy: boolean
   send: (text: string) => void
 }
-
-/** By the chat that they were written in, whichever panel is in view. */
-const deferred = createStore<Readonly<Record<string, Deferred | null>>>({})
-const setWaiting = (chatId: string, next: Deferred | null) =>
-  deferred.set((all) => ({ ...all, [chatId]: next }))
 
 /** A project's chat whose message has its video by now: no panel may be there to send it. */
 export function useDueChat(): string | null {
@@ -43,13 +30,13 @@ export function useDueChat(): string | null {
 
 /** Holds a message back until its video is there. */
 export function useDeferredSend({ chatId, isActive, videos, busy, send }: DeferredSendOptions) {
-  const { loading: linksLoading, failures } = useChatLinks(chatId)
+  const { loading: linksLoading } = useChatLinks(chatId)
   const videoIds = videos.map(({ id }) => id).join()
   const waiting = useStoreSelector(deferred, (all) => all[chatId] ?? null)
   const sendNow = useEffectEvent(send)
   const isOver = waiting !== null && linksLoading === 0
-  // One of its links has failed: what to do with the message is the user's to say.
-  const isLost = waiting !== null && (failures > waiting.failed || (isOver && videoIds === waiting.videoIds))
+  // Without the video that was to come, what to do with the message is the user's to say.
+  const isLost = isOver && videoIds === waiting.videoIds
   const isDue = isOver && !isLost && !busy
   useEffect(() => {
     if (isLost) setWaiting(chatId, null)
@@ -69,7 +56,7 @@ export function useDeferredSend({ chatId, isActive, videos, busy, send }: Deferr
   return {
     linksLoading,
     isWaiting: waiting !== null,
-    defer: (text: string) => setWaiting(chatId, { text, videoIds, failed: failures }),
+    defer: (text: string) => setWaiting(chatId, { text, videoIds }),
     withdraw: () => setWaiting(chatId, null),
   }
 }
