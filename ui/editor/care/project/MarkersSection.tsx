@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import {
   collectMarkerRows,
   filterMarkerRows,
@@ -9,6 +9,7 @@ import {
   markerCsvFileName,
   markersToCsv,
 } from '@/common/markers'
+import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { downloadText } from '@/ui/shell/bridge'
 import {
@@ -21,6 +22,7 @@ import {
   SearchField,
   SmallButton,
 } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { InlineText } from './InlineText'
 
 function Row({ row, fps }: { row: MarkerRow; fps: number }) {
@@ -93,9 +95,10 @@ export function MarkersSection() {
   const tracks = useEditorSelector((state) => state.tracks)
   const fps = useEditorSelector((state) => state.fps) || 30
   const rows = useMemo(() => collectMarkerRows({ markers, tracks }), [markers, tracks])
-  const [chosenCategory, setCategory] = useState('all')
-  const [chosenColor, setColor] = useState('all')
-  const [query, setQuery] = useState('')
+  const place = `${currentProject.get()?.path} markers`
+  const [chosenCategory, setCategory] = useKept(`${place} category`, 'all')
+  const [chosenColor, setColor] = useKept(`${place} colour`, 'all')
+  const [query, setQuery] = useKept(`${place} search`, '')
   if (rows.length === 0)
     return (
       <EmptyState icon="bookmark" message="Noch keine Marken.">
