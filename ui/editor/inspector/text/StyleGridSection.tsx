@@ -6,6 +6,7 @@ import { lineBreaksOf } from '@/common/titles'
 import { askDelete, askName, SearchableSection } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, PlainButton, SearchField, SmallButton } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { useChosenClips } from '../panel/chosenClips'
@@ -46,8 +47,8 @@ export function TextStyleSection() {
   const titles = useChosenClips(TEXTS).clips.filter(({ captionData }) => !captionData)
   const frame = useEditorSelector(canvasOf, shallowEqual)
   const [own, setOwn] = useState(loadUserTextStyles)
-  const [category, setCategory] = useState('all')
-  const [search, setSearch] = useState('')
+  const [category, setCategory] = useKept('text styles', 'all')
+  const [search, setSearch] = useKept('text style search', '')
   const all = [...BUILT_IN_TEXT_STYLES, ...own]
   const shown = stylesShown(all, category, search)
 
