@@ -118,6 +118,12 @@ export function spokenFor(
   )
 }
 
+/** Music as it gives way to speech at its full volume, whatever was wished for since that was drawn. */
+export function loweredAnew(state: EditorState, music: TimelineClip): TimelineClip {
+  const ducking = music.props?.lowUnder as Ducking | undefined
+  return ducking ? loweringUnder(spokenFor(state, ducking), ducking)(music) : music
+}
+
 /** Music no longer hears by itself who speaks where it is drawn low: it would give way twice. */
 export function loweringUnder(spoken: TimelineClip[], lowUnder: Ducking) {
   const spans = speechSpans(spoken, lowUnder.params)

@@ -212,6 +212,36 @@ test.each([
   },
 )
 
+test.each<[object[], number[]]>([
+  [[{ to: 50, start: 5, duration: 1 }], [1, 0.5, 0.5, 0.15, 0.5]],
+  [[{ from: 100, to: 50, start: 5, end: 6 }], [1, 0.5, 0.5, 0.15, 0.5]],
+  [
+    [
+      { to: 20, start: 5 },
+      { to: 100, start: 8 },
+    ],
+    [1, 0.2, 1, 0.3, 1],
+  ],
+  [
+    [
+      { from: 100, to: 20, start: 5, duration: 1 },
+      { from: 20, to: 100, start: 8, duration: 1 },
+    ],
+    [1, 0.2, 1, 0.3, 1],
+  ],
+])('music gives way to speech as before after the moves %j', async (value, heard) => {
+  const state = project([
+    track('film', [clip('talk', 10, 5)]),
+    track('sounds', [clip('song', 0, 20, { type: 'audio' })], { type: 'audio' }),
+  ])
+  const duck = { dialog_track_id: 'film', music_track_id: 'sounds' }
+  const low = await callTool('apply_ducking', duck, state)
+  const call = { clipId: 'song', property: 'volume', value }
+  const { after } = await callTool('update_clip_prop', call, low.after)
+  const levels = [4, 7, 9, 12, 18].map((time) => clipVolumeAt(clipOf(after, 'song'), time))
+  expect(levels.map((level) => Number(level.toFixed(2)))).toEqual(heard)
+})
+
 test('the assistant hears at which second of the film music that begins later becomes quieter', async () => {
   const state = project([track('sounds', [clip('song', 3, 20, { type: 'audio' })], { type: 'audio' })])
   const call = { clipId: 'song', property: 'volume', value: { to: 30, start: 10 } }

@@ -5,6 +5,7 @@ import {
   type EditorAction,
   editorReducer,
   isDrawnLow,
+  loweredAnew,
   propertyActions,
   soundBeside,
 } from '@/common/editing'
@@ -76,33 +77,37 @@ function withoutPassage(keys: Keyframe[], value: number, time: number): Keyframe
  * One value for a while, with all else as it was; the value alone when it holds for the whole clip, null for other
  * moves.
  */
-function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number, notes: string[]) {
-  const { from, to, value: point, start: begin, end, length, until } = readMove(move, clip, name)
+function keptFor(state: EditorState, clip: TimelineClip, name: string, move: Fields, notes: string[]) {
+  const { from, to, value: point, start: begin, length, until, ...given } = readMove(move, clip, name)
   const { unit, range, initial } = clipProperty(name)!
   const keys = clip.keyframes?.[name] ?? []
+  const frame = 1 / (state.fps || 30)
+  // Music that was drawn low where somebody speaks stays as much lower there.
+  const isLow = name === 'volume' && from !== to && isDrawnLow(clip)
+  const isMet = from === undefined ? until === undefined : from >= keyframeValueAt({ keys }, 'keys', begin)
+  const way = isLow && isMet && given.end + RAMP_S < clip.duration ? given.end - begin : 0
+  const end = way ? clip.duration : given.end
   const isPart = begin > 0 || end < clip.duration
   const isPoint = point !== undefined && from === undefined && keys.length === 0
-  const isSlow = from !== undefined && (length ?? until) !== undefined
+  const isSlow = !way && from !== undefined && (length ?? until) !== undefined
   const isBegun = begin > 0 || (numberFrom(move.start) === 0 && from === undefined)
   const isFromThen = name === 'volume' && isBegun && end + RAMP_S >= clip.duration && !isSlow
   const isUntil = name === 'volume' && from === undefined && until !== undefined
   if (to === undefined || !(from === to || isFromThen || (isPart && (isPoint || isUntil)))) return null
   const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
-  const fade = isFromThen && to === 0 ? Math.min(FADE_S, end - begin) : 0
-  // Music that was drawn low where somebody speaks stays as much lower there.
-  const isLow = name === 'volume' && from !== to && isDrawnLow(clip)
+  const fade = isFromThen ? Math.min(way || (to === 0 ? FADE_S : 0), end - begin) : 0
   if (!isPart && !fade && !isLow) return value
   const late = faultOfStart(begin, clip.duration)
   if (late) refuse(late)
   if (end < begin) refuse(`end ${end}s lies before start ${begin}s`)
   const start = begin + fade
-  const ramp = fade || (name === 'volume' ? RAMP_S : 1 / fps)
+  const ramp = fade || (name === 'volume' ? RAMP_S : frame)
   const [first, last] = [Math.max(0, start - ramp), end + ramp]
   const usual = Number(clip.props?.[name] ?? initial)
   const isOther = value !== usual && (!isLow || value === 0)
-  const known = isOther ? withoutPassage(keys, value, isFromThen ? clip.duration : begin + 1 / fps) : keys
+  const known = isOther ? withoutPassage(keys, value, isFromThen ? clip.duration : begin + frame) : keys
   const valueAt = (at: number) => keyframeValueAt({ known }, 'known', at, usual)
-  const drawn = isLow ? drawnAt(clip, value, fullVolumeOf(clip)) : []
+  const drawn = isLow ? drawnAt(loweredAnew(state, clip), value, fullVolumeOf(clip)) : []
   const heldAt = (at: number) => keyframeValueAt({ drawn }, 'drawn', at, value)
   const key = (at: number, held: number): Keyframe => ({
     id: generateId('kf'),
@@ -252,7 +257,7 @@ export function movingActions(
   const faded =
     name === 'volume' && moves.length === 1 ? fadeActions(state, clip, one, moves[0]!, notes) : null
   if (faded) return faded
-  const kept = moves.length === 1 ? keptFor(one, name, moves[0]!, fps, notes) : null
+  const kept = moves.length === 1 ? keptFor(state, one, name, moves[0]!, notes) : null
   if (typeof kept === 'number') {
     const { fadeIn, fadeOut } = clipAudioOf(one)
     if (name === 'volume' && (fadeIn || fadeOut))
