@@ -92,7 +92,7 @@ function Switches({ clip }: { clip: TimelineClip }) {
         onPointerDown={alone((event) => {
           // The right one opens the clip's menu.
           if (event.button !== 0) return
-          editMeant({ stage, clip }, 'TOGGLE_CLIP_VISIBILITY', {}, 'disabled')
+          editMeant({ stage, clip }, 'TOGGLE_CLIP_VISIBILITY')
         })}
         className={cx(
           'absolute top-0.5 right-2.5 z-10 flex size-4 items-center justify-center rounded',

@@ -52,18 +52,22 @@ function meantWith({ stage, clip }: Pressed): string[] {
 }
 
 type Edit = ActionType | ((editor: EditorContextValue, clips: TimelineClip[]) => unknown)
-type Switched = 'disabled' | 'shy' | 'guideLayer'
+
+/** What a press turns: it leaves those alone that are as wanted already. */
+const SWITCHES = new Map<unknown, 'disabled' | 'shy' | 'guideLayer'>([
+  ['TOGGLE_CLIP_VISIBILITY', 'disabled'],
+  ['TOGGLE_CLIP_SHY', 'shy'],
+  ['TOGGLE_GUIDE_LAYER', 'guideLayer'],
+])
 
 /** What pictures and sounds have alike. */
 const OF_ALL: ReadonlySet<unknown> = new Set(
   'TOGGLE_CLIP_VISIBILITY TOGGLE_CLIP_SHY UPDATE_CLIP_PROPS SET_CLIP_LABEL_COLOR'.split(' '),
 )
 
-/**
- * Sends one edit for each picture that is meant, or for each sound, or for all but the sounds beside their pictures. A
- * switch leaves those alone that are as wanted already.
- */
-export function editMeant(context: Pressed, how: Edit, payload: object = {}, switches?: Switched) {
+/** Sends one edit for each picture that is meant, or for each sound, or for all but the sounds beside their pictures. */
+export function editMeant(context: Pressed, how: Edit, payload: object = {}) {
+  const switches = SWITCHES.get(how)
   const { stage, clip } = context
   const selectedClipIds = meantWith(context)
   const meant = new Set(selectedClipIds)
@@ -127,9 +131,9 @@ function ownEntries(context: Context): MenuEntry[] {
     ...item,
     onSelect: () => editor.dispatch(actionWith(type, { ...ids, ...payload })),
   })
-  const editAll = (how: Edit, item: Item, payload?: object, switches?: Switched): MenuItem => ({
+  const editAll = (how: Edit, item: Item, payload?: object): MenuItem => ({
     ...item,
-    onSelect: () => editMeant(context, how, payload, switches),
+    onSelect: () => editMeant(context, how, payload),
   })
   /** Takes away the selection that the clip belongs to, as the keys do: a picture goes with its sound. */
   const remove = (label: string, icon: string, command: CommandId, forceRipple = false): MenuItem => ({
@@ -193,31 +197,23 @@ function ownEntries(context: Context): MenuEntry[] {
       },
     }),
     'divider',
-    editAll(
-      'TOGGLE_CLIP_VISIBILITY',
-      { label: clip.disabled ? 'Show Clip' : 'Hide Clip', icon: clip.disabled ? 'eye-off' : 'eye' },
-      {},
-      'disabled',
-    ),
+    editAll('TOGGLE_CLIP_VISIBILITY', {
+      label: clip.disabled ? 'Show Clip' : 'Hide Clip',
+      icon: clip.disabled ? 'eye-off' : 'eye',
+    }),
     edit('TOGGLE_CLIP_SOLO', { label: solo ? 'Unsolo' : 'Solo Clip', icon: 'solo', active: solo }),
-    editAll(
-      'TOGGLE_CLIP_SHY',
-      { label: 'Shy', icon: 'visibility_lock', checked: clip.shy === true },
-      {},
-      'shy',
-    ),
+    editAll('TOGGLE_CLIP_SHY', { label: 'Shy', icon: 'visibility_lock', checked: clip.shy === true }),
     editAll(
       'UPDATE_CLIP_PROPS',
       { label: locked ? 'Unlock' : 'Lock', icon: locked ? 'lock' : 'unlock' },
       { props: { locked: !locked } },
     ),
     ofPictures(
-      editAll(
-        'TOGGLE_GUIDE_LAYER',
-        { label: 'Guide Layer', icon: 'frame_inspect', checked: clip.guideLayer === true },
-        {},
-        'guideLayer',
-      ),
+      editAll('TOGGLE_GUIDE_LAYER', {
+        label: 'Guide Layer',
+        icon: 'frame_inspect',
+        checked: clip.guideLayer === true,
+      }),
     ),
     'divider',
     menuItem('Pre-compose', 'layers', () => {
