@@ -20,6 +20,7 @@ import { askConfirm } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { editorSettings, withKey } from '@/ui/settings'
 import { FIELD_LABEL_CLASS, Icon, Modal, SmallButton, TextInput, Toggle, useLoaded } from '@/ui/shell/kit'
+import { useKept } from '@/ui/shell/store'
 import { complianceQuestion } from '../captions/compliance'
 import { captionCues, hasCaptions } from '../captions/cues'
 import { type CaptionWish, captionModeOf, captionWishOf } from '../captions/modes'
@@ -91,7 +92,7 @@ function useSteadyHeight() {
 }
 
 export function ExportDialog({ onClose }: { onClose: () => void }) {
-  const { getState, dispatch } = useEditor()
+  const { getState, dispatch, view } = useEditor()
   const { phase, start, stop } = useExport()
   const frame = useFrameExport()
   const hardware = useLoaded(hardwareEncoder)
@@ -115,7 +116,10 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   // A run may give the project another shape meanwhile.
   const canvas = useEditorSelector((state) => canvasOf(exportedState(state)), isSameSize)
   const choices = useSteadyHeight()
-  const [typedName, setTypedName] = useState(project.name)
+  const [typedName, setTypedName] = useKept<string | null>(
+    `${view.get().currentProjectPath} export name`,
+    null,
+  )
   const [settings, setSettings] = useState(() => firstSettings({ ...project, canvas }))
   const [withHardware, setWithHardware] = useState(
     () => editorSettings.get('export.hardwareAcceleration') !== false,
@@ -139,7 +143,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   } = resolutions.find(({ id }) => id === settings.resolution) ??
   resolutions.find(({ id }) => id === resolutionOf(canvas))!
   const size = { width, height }
-  const baseName = cleanExportBaseName(typedName) || cleanExportBaseName(project.name) || 'video'
+  const baseName = cleanExportBaseName(typedName ?? '') || cleanExportBaseName(project.name) || 'video'
   const preferHardware = Boolean(hardware) && withHardware
   const order = { settings, baseName, canvas, size, preferHardware, matchLoudness, captions }
   usePreparedFilm(JSON.stringify([settings, size, matchLoudness, captions]), phase.kind === 'form', () =>
@@ -221,7 +225,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         <span className={FIELD_LABEL_CLASS}>Dateiname</span>
         <span className="flex items-center gap-2">
           <TextInput
-            value={typedName}
+            value={typedName ?? project.name}
             placeholder={project.name || 'video'}
             disabled={isBusy}
             onFocus={(event) => event.target.select()}
