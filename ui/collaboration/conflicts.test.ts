@@ -106,6 +106,28 @@ test('who shortens a film while another one goes on with it is asked nothing; th
   await vi.waitFor(rests, { timeout: 20_000 })
 })
 
+test('a film that two lengthen at once hides none, also for who may not do what was tried last', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', [clip('first', 0, 4)]) } })
+  await agree(ada, ben)
+  Socket.all[1]!.pause()
+  const add = (id: string): EditorAction => ({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId: 't1', clip: clip(id, 4, 4) },
+  })
+  ada.editor.dispatch(add('hers'))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(2), { timeout: 60_000 })
+  ben.editor.dispatch(add('his'))
+  await wait(60)
+  ben.editor.dispatch({ type: 'SET_PROJECT_NAME', payload: 'Anders' })
+  await wait(60)
+  Socket.all[1]!.resume()
+  const shown = () => layout(ada.editor.getState(), 't1')
+  await vi.waitFor(() => expect(shown()).toBe('first 0–4, hers 4–8, his 8–12'), { timeout: 20_000 })
+  await agree(ada, ben)
+})
+
 test.each([
   ['keep-local', 70],
   ['accept-remote', 40],

@@ -288,13 +288,12 @@ export class CollaborationSession {
     else this.#collect()
   }
 
-  /** Sends what the user has changed since the last time. */
-  #collect() {
+  /** Sends what has changed since the last time. */
+  #collect({ type, by = 'user' } = this.#editor.latestEdit()) {
     if (!this.#isJoined) {
       this.#seen = sharedContent(this.#editor.getState())
       return
     }
-    const { type, by = 'user' } = this.#editor.latestEdit()
     if (type === 'UNDO' || type === 'REDO') this.#arrange()
     const [before, now] = [this.#seen, sharedContent(this.#editor.getState())]
     const change = sharedChange(before, now, this.#folder)
@@ -403,7 +402,9 @@ export class CollaborationSession {
     if (!canHoldClips(this.service.getRole())) return
     const { linkedPairs } = this.#editor.getState()
     const apart = (now: Composition[]) => withClipsApart(arrange(now), linkedPairs, closing)
-    if (this.#arrange((now) => withSoundsAlong(apart(now), versions), versions)) this.#collect()
+    // The role may forbid what the user has tried last.
+    if (this.#arrange((now) => withSoundsAlong(apart(now), versions), versions))
+      this.#collect({ ...this.#editor.latestEdit(), type: 'MOVE_ALONG' })
   }
 
   #give(...ids: (string | undefined)[]) {
