@@ -107,6 +107,12 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   const scrolled = () =>
     page.$eval('[data-track-type=video]', (lane) => lane.closest('.overflow-auto')!.scrollLeft)
   await vi.waitFor(async () => expect(await scrolled()).toBeGreaterThan(0))
+  // Zoomed out there, the film before it comes into sight, too.
+  for (const button of ['Zoom Out', 'Zoom In']) {
+    for (let step = 0; step < 9; step++) await page.click(`button[title^="${button}"]`)
+    expect(await scrolled()).toBe(0)
+  }
+  await page.$eval('[data-track-type=video]', (lane) => lane.closest('.overflow-auto')!.scrollTo(99, 0))
   // Playing begins in sight of the playhead.
   await page.keyboard.press('KeyL')
   await vi.waitFor(async () => expect(await scrolled()).toBe(0))

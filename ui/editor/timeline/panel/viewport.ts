@@ -115,18 +115,17 @@ export function useNewInSight(stage: Stage, rows: readonly TimelineTrack[]) {
  */
 export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Stage) {
   const pxPerSec = usePxPerSec()
-  const [anchor] = useState(() => ({ clientX: null as number | null, pxPerSec }))
+  const [anchor] = useState(() => ({ pointer: null as number | null, pxPerSec }))
 
   useLayoutEffect(() => {
     const { area } = stage
     const before = anchor.pxPerSec
     anchor.pxPerSec = pxPerSec
     if (!area || before === pxPerSec) return
-    const left = area.getBoundingClientRect().left + HEADER_WIDTH
     const playhead = stage.editor.playhead.getTime() * before - area.scrollLeft
-    const visible = playhead >= 0 && playhead <= area.clientWidth - HEADER_WIDTH
-    const offset = anchor.clientX === null ? (visible ? playhead : 0) : Math.max(0, anchor.clientX - left)
-    anchor.clientX = null
+    const middle = (area.clientWidth - HEADER_WIDTH) / 2
+    const offset = anchor.pointer ?? (Math.abs(playhead - middle) > middle ? middle : playhead)
+    anchor.pointer = null
     area.scrollLeft = ((area.scrollLeft + offset) / before) * pxPerSec - offset
   }, [anchor, pxPerSec, stage])
 
@@ -158,7 +157,7 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
       if (kind === 'none') return
       event.preventDefault()
       if (kind === 'zoom') {
-        anchor.clientX = event.clientX
+        anchor.pointer = Math.max(0, event.clientX - area.getBoundingClientRect().left - HEADER_WIDTH)
         if (delta < 0) stage.editor.zoom.zoomIn(WHEEL_ZOOM)
         else if (delta > 0) stage.editor.zoom.zoomOut(WHEEL_ZOOM)
       } else if (kind === 'vertical') area.scrollTop += delta
