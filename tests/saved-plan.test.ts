@@ -15,7 +15,7 @@ let app: RunningApp
 const start = () => startChat(folder, { ...gateway.env, QWEN_BASE_URL: llm.url })
 prepareChain(async () => {
   ;[llm, gateway] = await Promise.all([startLlm(), startGateway()])
-  for (const path of [example, trip]) makeFilm(path, 6, { hasSound: true })
+  for (const path of [example, trip]) makeFilm(path, 6, { size: '180x320', hasSound: true })
   app = await start()
 })
 
@@ -62,8 +62,12 @@ test('a plan that was saved is carried out again after a restart, without anothe
   await click(app.page, section('Gespeichert'))
   await app.page.waitForSelector(card)
   await app.page.waitForSelector(`${card} ::-p-text(Fertiges Video)`)
+  // Pictures of upright films fill their places, and make none higher.
+  const isWide = (picture: Element) => picture.clientWidth > picture.clientHeight
+  expect(await app.page.$eval(`${card} img`, isWide)).toBe(true)
   await click(app.page, `${card} ::-p-text(Im Pro-Chat verwenden)`)
   await app.page.waitForSelector('button[aria-label="Ausflug.mp4 ansehen"] img')
+  expect(await app.page.$eval('button[aria-label="Ausflug.mp4 ansehen"] img', isWide)).toBe(true)
   const asked = gateway.requests.length
   await say(app, 'Noch einmal')
   await app.page.waitForSelector('text/wird direkt auf seine Videos angewendet')

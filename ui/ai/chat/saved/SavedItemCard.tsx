@@ -65,7 +65,7 @@ export function SavedItemCard({ item, onUse, onOpenProject }: SavedItemCardProps
   }
   return (
     <article aria-label={name} className="overflow-hidden rounded-xl border border-line bg-surface-2">
-      <div className="grid aspect-video place-items-center bg-surface text-muted">
+      <div className="flex aspect-video items-center justify-center bg-surface text-muted">
         {thumbnail ? (
           <img src={thumbnail} alt="" className="size-full object-cover" />
         ) : (

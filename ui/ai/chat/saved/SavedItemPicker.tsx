@@ -78,7 +78,7 @@ export function SavedItemPicker(props: SavedItemPickerProps) {
                 onClick={() => pick(item)}
                 className="flex h-11 w-full items-center gap-2 rounded-md px-2 text-left hover:bg-text/8"
               >
-                <span className="grid h-8 w-14 shrink-0 place-items-center overflow-hidden rounded bg-surface text-muted">
+                <span className="flex h-8 w-14 shrink-0 items-center justify-center overflow-hidden rounded bg-surface text-muted">
                   {item.thumbnail ? (
                     <img src={item.thumbnail} alt="" className="size-full object-cover" />
                   ) : (

@@ -39,7 +39,7 @@ export function Filmstrip({ entries, index, onIndex, marking }: FilmstripProps) 
               aria-current={place === index}
               onClick={() => onIndex(place)}
               className={cx(
-                'relative grid size-14 shrink-0 place-items-center overflow-hidden rounded-md bg-surface-3 outline-2 outline-offset-1',
+                'relative flex size-14 shrink-0 items-center justify-center overflow-hidden rounded-md bg-surface-3 outline-2 outline-offset-1',
                 place === index ? 'outline-accent' : isMarked ? 'outline-error' : 'outline-transparent',
                 isDeleted && 'opacity-40 grayscale',
                 place > 0 && entries[place - 1]!.group !== entry.group && 'ml-3',

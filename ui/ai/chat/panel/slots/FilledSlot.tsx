@@ -35,7 +35,7 @@ export function FilledSlot({ video: item, hint, disabled, onRetry, onRemove }: F
         aria-label={`${fileName} ansehen`}
         disabled={!pathOf(item) && !item.file}
         onClick={() => setAddress(addressOf(item))}
-        className="relative grid h-full w-14 shrink-0 place-items-center bg-text/5 text-muted"
+        className="relative flex h-full w-14 shrink-0 items-center justify-center bg-text/5 text-muted"
       >
         {thumbnailUrl ? (
           <img
