@@ -193,6 +193,7 @@ test.each(settable)('whoever accepts a plan reads no name of the code: %s, %s', 
 test('a new format says it once, not by each clip that keeps its place in it', () => {
   const places = { clipId: 'a', props: { posX: 20 }, others: [{ clipId: 'b', props: { posX: 30 } }] }
   const changes: EditorAction[] = [
+    { type: 'SET_CANVAS_SETTINGS', payload: { fps: 29.97 } },
     { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } },
     { type: 'UPDATE_TRACK', payload: { trackId: 't1', updates: { locked: false } } },
     { type: 'UPDATE_CLIP_PROPS', payload: places },
@@ -201,7 +202,8 @@ test('a new format says it once, not by each clip that keeps its place in it', (
     { type: 'SET_CANVAS_SETTINGS', payload: { backgroundBlur: 40 } },
     { type: 'UPDATE_TRACK', payload: { trackId: 't1', updates: { locked: true } } },
   ]
-  expect(describeChanges(changes, film())).toEqual(['Bildformat: Hochformat, 1080 × 1920'])
+  const lines = ['Bildrate: 29,97 fps', 'Bildformat: Hochformat, 1080 × 1920']
+  expect(describeChanges(changes, film())).toEqual(lines)
 })
 
 test('removed clips are named, and many are counted', () => {

@@ -186,9 +186,9 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   ADD_TRACK: ({ track }) => `Neue Spur „${track?.name}“`,
   ADD_TRANSITION: transitionLine,
   ADD_TRANSITION_TO_CLIP: () => '',
-  SET_CANVAS_SETTINGS: ({ width, height, backgroundBlur }) => {
-    if (backgroundBlur) return ''
-    return width && height ? `Bildformat: ${upright(width, height)}, ${width} × ${height}` : undefined
+  SET_CANVAS_SETTINGS: ({ width, height, fps, backgroundBlur }) => {
+    if (width && height) return `Bildformat: ${upright(width, height)}, ${width} × ${height}`
+    return backgroundBlur ? '' : fps && `Bildrate: ${number(fps)} fps`
   },
   // They go with the film's new format, or with a picture's new place.
   SET_GUIDES: () => '',
