@@ -57,6 +57,17 @@ prepareTests(async () => {
   await page.waitForSelector('text/×1')
 })
 
+test('who gives up the choice of a file is back at the button that asked for it', async () => {
+  await pressKeys(page, 'Control+KeyE')
+  await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
+  const choice = await page.waitForFrame((frame) => frame.url().includes('dialog.html'))
+  await choice.waitForSelector('input:focus')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=dialog] button:focus::-p-text(Exportieren)')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+})
+
 test('a film leaves the editor with the chosen size and rate, its captions beside it', async () => {
   await pressKeys(page, 'Control+KeyE')
   await inDialog('Untertitel als SRT-Datei').click()

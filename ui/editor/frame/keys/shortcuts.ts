@@ -11,7 +11,7 @@ import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
-import { isKeyOwnedByFocus, isTypingTarget, leaveField, shortcutsBlocked } from './focus'
+import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget, leaveField, shortcutsBlocked } from './focus'
 import { createTypingWatch, QUICK_MS } from './typing'
 
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
@@ -89,7 +89,7 @@ export function installShortcuts(context: CommandContext): () => void {
   }
   /** Behind whatever Escape ends in the field itself, or what it closes around it. */
   const leaveByEscape = (event: KeyboardEvent) => {
-    const isOver = event.defaultPrevented || event.isComposing || shortcutsBlocked()
+    const isOver = event.defaultPrevented || isDialogOpen()
     if (event.key === 'Escape' && event.target === document.activeElement && !isOver) leaveField()
   }
   const release = () => {

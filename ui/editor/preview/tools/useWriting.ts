@@ -29,7 +29,6 @@ export function useWriting(
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
-    if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') end(false)
     if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()

@@ -1,15 +1,7 @@
 import { actionWith } from '@/common/editing'
 import { MARKER_CATEGORY_COLORS, markerColor } from '@/common/markers'
 import type { Marker, MarkerCategory } from '@/common/project'
-import {
-  alone,
-  cx,
-  PlainButton,
-  PopoverSurface,
-  SmallButton,
-  TextInput,
-  usePopoverPosition,
-} from '@/ui/shell/kit'
+import { cx, PlainButton, PopoverSurface, SmallButton, TextInput, usePopoverPosition } from '@/ui/shell/kit'
 import { useStage } from '../stage'
 
 /** A small box under a marker's pin, whole wherever that lies in the window. Its edits show at once. */
@@ -39,9 +31,7 @@ export function MarkerEditor({ marker, x, onClose }: { marker: Marker; x: number
           placeholder="Marker label..."
           aria-label="Marker label"
           onChange={(label) => update({ label })}
-          onKeyDown={alone((event) => {
-            if (event.key === 'Enter' || event.key === 'Escape') onClose()
-          })}
+          onKeyDown={({ key }) => key === 'Enter' && onClose()}
           size="xs"
         />
         <div className="flex flex-wrap gap-1">

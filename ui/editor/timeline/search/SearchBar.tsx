@@ -34,8 +34,6 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
   /** Also from what was pressed in it, such as a hit. */
   const onEscape = (event: React.KeyboardEvent) => event.key === 'Escape' && alone(onClose)(event)
   const onKeyDown = (event: React.KeyboardEvent) => {
-    if (event.key === 'Escape') return
-    event.stopPropagation()
     const isEnter = event.key === 'Enter' || event.key === 'F3'
     const isArrow = event.key === 'ArrowDown' || event.key === 'ArrowUp'
     if (!isEnter && !isArrow) return

@@ -39,9 +39,10 @@ function controlBeside(part: Node | null, before: Node | null): HTMLElement | un
 
 /** Whoever goes by keys goes on beside what had the focus and is gone; what a dialog disables for a while has it again. */
 function keepPlace(page: HTMLElement): void {
-  let last: HTMLElement | null = null
+  let last: Element | null = null
   const enter = ({ target }: FocusEvent) => {
-    last = target instanceof HTMLElement ? target : null
+    // What opened a file dialog may be disabled until that is answered.
+    if (target instanceof Element && !target.closest('[data-host-dialog]')) last = target
     beside = undefined
   }
   const leave = () =>
