@@ -96,8 +96,10 @@ export function changeLabels(made: readonly EditorAction[], film: EditorState, e
     const payload = isRecord(action.payload) ? action.payload : { value: action.payload }
     const names = namesOf(before, after, end)
     whose.push(names.clip(payload.clipId))
-    // What a layer gets at once belongs to its making.
-    const isOfNew = layersMeant(payload, before).length > layersMeant(payload, film).length
+    // What a layer gets at once belongs to its making, and a new medium to the clips that play it.
+    const isOfNew =
+      layersMeant(payload, before).length > layersMeant(payload, film).length ||
+      (action.type === 'ADD_MEDIA' && clipsIn(end).some(({ mediaId }) => mediaId === payload.id))
     const isHidden = isOfNew || (isFact(action) && !Object.hasOwn(LINES, action.type))
     const usual = () => historyActionLabel(action, after, before) + clipsMeant(payload, names)
     const said = isHidden ? '' : (lookUp(LINES, action.type)?.(payload, names) ?? usual())

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createShadow, type EditorAction, propertyActions } from '@/common/editing'
+import { createShadow, type EditorAction, editorReducer, propertyActions } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import { Desk } from '@/common/graphics/testing'
 import { clipTypesWhere, KIND_PROPERTIES, type Marker, type PropertyRow } from '@/common/project'
@@ -204,6 +204,19 @@ test('a new format says it once, not by each clip that keeps its place in it', (
   ]
   const lines = ['Bildrate: 29,97 fps', 'Bildformat: Hochformat, 1080 × 1920']
   expect(describeChanges(changes, film())).toEqual(lines)
+})
+
+test('a new medium is told by the clip that plays it, and by itself where none does', () => {
+  const added = clip('new', 20, 4, { title: 'Boot', mediaId: 'n' })
+  const changes: EditorAction[] = [
+    { type: 'ADD_MEDIA', payload: { id: 'n', name: 'Boot.mp4', type: 'video' } },
+    { type: 'ADD_MEDIA', payload: { id: 'o', name: 'Hafen.mp4', type: 'video' } },
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 't1', clip: added } },
+  ]
+  expect(describeChanges(changes, film(), changes.reduce(editorReducer, film()))).toEqual([
+    'Medium „Hafen.mp4“ importieren',
+    '„Boot“ auf Spur „Bilder“ einfügen: ab 20 s, 4 s lang',
+  ])
 })
 
 test('removed clips are named, and many are counted', () => {

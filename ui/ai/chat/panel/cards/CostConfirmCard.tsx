@@ -14,15 +14,13 @@ const DECIDED: Readonly<Record<string, string>> = {
   declined: 'Abgelehnt. Es wurde nichts erzeugt.',
 }
 
-const EstimateField = ({
-  label,
-  isDear,
-  children,
-}: {
+interface FieldProps {
   label: string
   isDear?: boolean
   children: ReactNode
-}) => (
+}
+
+const EstimateField = ({ label, isDear, children }: FieldProps) => (
   <div className="min-w-0">
     <dt className="text-muted text-[11px]">{label}</dt>
     <dd className={cx('truncate font-medium tabular-nums', isDear && 'text-error')}>{children}</dd>
