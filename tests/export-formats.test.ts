@@ -205,6 +205,41 @@ test('a pass for other programs shows where surfaces look, also in a film', asyn
   expect(coloursAt(picture, 160, 90)).toEqual([[128, 128, 0, 255]])
 })
 
+test.each(['in the film', 'in a composition'])('passes tell of shadows and depth %s', async (where) => {
+  const made = timelineOf()
+  const [clip] = made.tracks[0]!.clips
+  const params = { offsetX: 60, offsetY: 0, blur: 0, opacity: 100 }
+  const effectInstances = [{ ...sepia, effectId: 'dropShadow', params }]
+  const tracks = [
+    { ...made.tracks[0]!, clips: [{ ...clip!, effectInstances, props: { scale: 50, translateZ: 500 } }] },
+  ]
+  const inner = {
+    ...clip!,
+    id: 'n',
+    type: 'precomp' as const,
+    compositionId: 'inner',
+    mediaId: undefined,
+    props: {},
+  }
+  const about = { duration: 1, resolution: SIZE, frameRate: FPS, backgroundColor: '#000000' }
+  const compositions = [{ id: 'inner', name: 'inner', tracks, ...about }]
+  const shown = where === 'in the film' ? tracks : [{ ...made.tracks[0]!, clips: [inner] }]
+  const film = {
+    ...made,
+    tracks: shown,
+    editorState: { ...made.editorState, compositions },
+  } as ExportTimelinePayload
+  for (const [renderPass, greys] of [
+    ['shadow', [255, 0, 0, 255]],
+    ['depth', [191, 191, 0, 0]],
+  ] as const) {
+    const archive = await render(`${renderPass} ${where}.zip`, { payload: { ...film, renderPass } })
+    const picture = join(folder, `${renderPass}.png`)
+    writeFileSync(picture, execFileSync('unzip', ['-p', archive, 'frame_00001.png']))
+    expect([100, 200, 280, 310].map((x) => coloursAt(picture, x, 90)[0]![0])).toEqual(greys)
+  }
+})
+
 const picture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180"><rect width="320" height="180" fill="#468"/><circle cx="120" cy="90" r="60" fill="#fc8"/></svg>',
 )}`

@@ -6,11 +6,16 @@ import type { ExportTimelinePayload, RenderPass, TimelineClip } from '@/common/p
 import { PassLook } from './PassLook'
 
 /** The markup that a pass of a clip brings into the page, a second after the clip's beginning. */
-function pageWith(renderPass: RenderPass, extra: Partial<TimelineClip>) {
+function pageWith(renderPass: RenderPass, extra: Partial<TimelineClip>, compositions: object[] = []) {
   vi.stubGlobal('CSS', { escape: String })
   onTestFinished(() => void vi.unstubAllGlobals())
   const tracks = [track('t', [clip('a', 5, 2, extra)])]
-  const payload = { tracks, media: [], editorState: {}, renderPass } as unknown as ExportTimelinePayload
+  const payload = {
+    tracks,
+    media: [],
+    editorState: { compositions },
+    renderPass,
+  } as unknown as ExportTimelinePayload
   return renderToStaticMarkup(createElement(PassLook, { payload, time: 6 }))
 }
 const keyed = (...values: number[]) => values.map((value, time) => ({ id: `${time}`, time, value }))
@@ -34,6 +39,18 @@ test.each<[string, Partial<TimelineClip>, number]>([
   ['also while it comes nearer', { props: {}, keyframes: { translateZ: keyed(-900, -500, 900) } }, 0.25],
 ])('the pass for depth tells how near a clip is, %s', (_, clip, grey) => {
   expect(pageWith('depth', clip)).toContain(`0 0 0 0 ${grey} 0 0 0 0 ${grey} 0 0 0 0 ${grey}`)
+})
+
+test('clips of a composition are as near as both together', () => {
+  const inner = {
+    id: 'inner',
+    name: 'inner',
+    tracks: [track('i', [clip('b', 0, 9, { props: { translateZ: -700 } })])],
+  }
+  const nested = { type: 'precomp', compositionId: 'inner', props: { translateZ: 200 } } as const
+  const page = pageWith('depth', nested, [inner])
+  expect(page).toContain('0 0 0 0 0.25')
+  expect(page).toContain('[data-clip-id="a"] [data-clip-id="b"]')
 })
 
 test('the pass for surfaces follows a clip that turns', () => {

@@ -22,8 +22,14 @@ import { useCustomCode } from './useCustomCode'
 
 const FALLBACK = { Layer: FallbackCard, hasOwnEffects: true }
 
+const withoutShadow = ({ effectInstances, ...clip }: ActiveClip): ActiveClip => ({
+  ...clip,
+  effectInstances: effectInstances?.filter(({ effectId }) => effectId !== 'dropShadow'),
+})
+
 /** Draws one clip, without the frame-sized wrapper that orders and blends it. */
-export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
+export function ClipLayer({ clip: whole, scene }: { clip: ActiveClip; scene: Scene }) {
+  const clip = scene.drawsApart ? withoutShadow(whole) : whole
   const { addressOf, elements, layerKinds, undrawnEffects } = usePreviewScope()
   const address = addressOf(clip)
   useCustomCode(clip.id, hasCustomCode(clip.props?.expressions))

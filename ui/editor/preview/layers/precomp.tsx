@@ -93,7 +93,7 @@ function PrecompLayer({ clip, style, scene }: LayerProps) {
       style={{
         ...style,
         overflow: collapses ? undefined : 'hidden',
-        background: collapses ? undefined : composition.backgroundColor,
+        background: collapses || scene.drawsApart ? undefined : composition.backgroundColor,
         transformStyle: collapses ? 'preserve-3d' : style.transformStyle,
       }}
     >
