@@ -335,7 +335,7 @@ export async function replaceSource(
     return wanted !== undefined && shown && Math.abs(sourceStretch(shown).in - wanted) > OUT_OF_STEP_S
   }
   if (meant.some(isOutOfStep))
-    globalToast.warning(`„${item.name}“ hat diesen Moment nicht ganz: Das Bild läuft hier nicht mit dem Ton.`)
+    globalToast.warning(`„${item.name}“ hat diesen Moment nicht ganz: Hier ist ein anderer zu sehen.`)
   if (left > 0.1)
     globalToast.info(
       `„${item.name}“ geht ${withComma(left, 1)} s länger als der Clip. Zieh dessen Ende nach rechts, damit auch der Rest läuft.`,
