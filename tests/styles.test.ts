@@ -22,14 +22,23 @@ test('a look is chosen from pictures, and the panel says which model comes of it
     page.$$eval('[data-style] img', (found) => found.filter((image) => image.naturalWidth > 0).length)
   await expect.poll(loaded).toBeGreaterThan(5)
   expect(await page.$('[data-style] svg')).toBeNull()
+  const showsChosen = (style: string) =>
+    page.waitForFunction(
+      (button, name) => document.querySelector(button)?.textContent?.includes(name),
+      {},
+      picker,
+      style,
+    )
   await page.keyboard.type('laternen')
   await page.waitForFunction(() => document.querySelectorAll('[data-style]').length === 1)
   await page.keyboard.press('Enter')
-  await page.waitForFunction(
-    (button) => document.querySelector(button)?.textContent?.includes('Film noir'),
-    {},
-    picker,
-  )
+  await showsChosen('Film noir')
+  // The comics before it are drawn in ink, too.
+  await click(page, picker)
+  await page.keyboard.type('Tusche')
+  await page.waitForFunction(() => document.querySelectorAll('[data-style]').length < 9)
+  await page.keyboard.press('Enter')
+  await showsChosen('Tusche')
   // A look doesn't take the chosen model away.
   expect(await page.$eval('button[title=Modell]', (button) => button.textContent)).toContain('LTX 2.5')
   await click(page, 'button[title=Modell]')

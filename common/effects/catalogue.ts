@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import type { Course } from '@/common/easing'
 import type { EffectInstance, Point } from '@/common/project'
 import { adjustmentEffects } from './families/adjustments'
@@ -143,19 +144,15 @@ const clipParameters = new Map(
 export const clipParametersOf = (id: string): readonly string[] => clipParameters.get(id) ?? []
 
 export function searchEffects(query: string): readonly EffectDefinition[] {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
-  if (!words.length) return EFFECT_CATALOG
-  const isNamedSo = ({ displayName }: EffectDefinition) =>
-    displayName.toLowerCase().startsWith(query.trim().toLowerCase())
+  const wanted = searchable(query.trim())
+  const isNamedSo = ({ displayName }: EffectDefinition) => searchable(displayName).startsWith(wanted)
   const found = EFFECT_CATALOG.filter(({ id, displayName, description, tags }) => {
     const presets = builtInEffectPresets(id).map(({ name }) => name)
-    const texts = [displayName, description, ...tags, ...presets, SEARCH_WORDS[id] ?? ''].map((text) =>
-      text.toLowerCase(),
-    )
+    const texts = [displayName, description, ...tags, ...presets, SEARCH_WORDS[id] ?? ''].map(searchable)
     // Within an id, letters of two words meet: "simpleChoker" is no echo.
     const isMeant = (word: string) =>
       id.toLowerCase().startsWith(word) || texts.some((text) => text.includes(word))
-    return words.every(isMeant)
+    return wanted.split(/\s+/).every(isMeant)
   })
   return found.toSorted((one, other) => Number(isNamedSo(other)) - Number(isNamedSo(one)))
 }

@@ -27,9 +27,8 @@ export const emptyMessage = (category: string, search: string) =>
 /** Every word must be in the name, the description or the tags. */
 function matches({ label, description, tags }: GraphicEffectSpec, search: string): boolean {
   const text = searchable([label, description, ...tags].join(' '))
-  return searchable(search)
-    .split(/\s+/)
-    .every((word) => text.includes(word))
+  const words = searchable(search).split(/\s+/)
+  return words.every((word) => text.includes(word))
 }
 
 export function browsedEffects(

@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useState } from 'react'
+import { searchable } from '@/common/basics'
 import { PlainButton } from '../buttons'
 import { cx, FIELD_LABEL_CLASS, inputClass } from '../classes'
 import { Icon } from '../icons/Icon'
@@ -97,8 +98,12 @@ const PickerHead = (props: SearchablePickerProps) => (
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || event.nativeEvent.isComposing || !props.search.trim()) return
         event.preventDefault()
-        const picker = event.currentTarget.closest('[role=dialog]')
-        picker?.querySelector<HTMLElement>('[data-found] button')?.click()
+        const picker = event.currentTarget.closest('[role=dialog]')!
+        const found = [...picker.querySelectorAll<HTMLElement>('[data-found] button')]
+        const wanted = searchable(props.search.trim())
+        // What is only described so, or has a longer name, may come before what is called so.
+        const rank = ({ title }: HTMLElement) => (searchable(title).startsWith(wanted) ? 1 / title.length : 0)
+        found.toSorted((a, b) => rank(b) - rank(a))[0]?.click()
       }}
       className={inputClass({ size: 'xs' })}
     />

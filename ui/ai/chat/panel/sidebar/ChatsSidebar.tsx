@@ -20,7 +20,6 @@ interface ChatsSidebarProps {
 
 export function chatsMatching(chats: readonly ChatListEntry[], search: string): readonly ChatListEntry[] {
   const query = searchable(search.trim())
-  if (!query) return chats
   return chats.filter(({ title, preview, projectName }) =>
     [title, preview, projectName].some((text) => searchable(text ?? '').includes(query)),
   )
