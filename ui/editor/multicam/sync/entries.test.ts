@@ -19,13 +19,20 @@ test.each([
   ['cameras that hear nothing', '10:20:00:00', NOTHING, 1200],
   ['a recorder and its own clock', 36_010.5, { clipId: 'b', offset: 10.5 }, 10.5],
   ['a recorder that follows the clock of its camera', 36_046.5, { clipId: 'b', offset: 10.5 }, 10.5],
-])('%s are placed by their times', async (_, began, heard, offset) => {
-  host.multicam.timecodes.mockResolvedValue(['10:00:00:00', began])
-  host.multicam.soundOffsets.mockResolvedValue([{ clipId: 'a', offset: 0 }, heard])
-  const options = { onProgress: () => {}, signal: new AbortController().signal }
-  const [, found] = await offsetsOf('timecode', [entry('a'), entry('b')], options)
-  expect(found!.offset).toBeCloseTo(offset, 2)
-})
+  ['cameras on both sides of midnight', '00:00:05:00', NOTHING, 15, '23:59:50:00'],
+  ['cameras on both sides of midnight, the later one first', '23:59:50:00', NOTHING, -15, '00:00:05:00'],
+  ['a recorder that begins after midnight', 5.5, NOTHING, 15.5, '23:59:50:00'],
+] as [string, string | number, SyncOffset, number, string?][])(
+  '%s are placed by their times',
+  async (...row) => {
+    const [, began, heard, offset, first = '10:00:00:00'] = row
+    host.multicam.timecodes.mockResolvedValue([first, began])
+    host.multicam.soundOffsets.mockResolvedValue([{ clipId: 'a', offset: 0 }, heard])
+    const options = { onProgress: () => {}, signal: new AbortController().signal }
+    const [, found] = await offsetsOf('timecode', [entry('a'), entry('b')], options)
+    expect(found!.offset).toBeCloseTo(offset, 2)
+  },
+)
 
 test('cameras whose times are still being read are not placed once that was given up', async () => {
   const stop = new AbortController()

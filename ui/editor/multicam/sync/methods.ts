@@ -2,17 +2,12 @@ import type { ClipMarker, SyncOffset, TimelineClip } from '@/common/project'
 import { exactFrameRate, labelledFrame } from '@/common/time'
 import { desktop } from '@/host/bridge'
 
-interface Recording {
-  id: string
-  path: string
-}
-
 /** What a camera's clock showed when it began, or the seconds of the day that a recorder counted. */
 export type Began = { text: string; fps: number } | { seconds: number }
 
 /** By what the cameras heard. */
 export const syncClipsByAudio = (
-  clips: readonly Recording[],
+  clips: readonly { id: string; path: string }[],
   { onProgress, signal }: { onProgress?: (percent: number) => void; signal?: AbortSignal } = {},
 ): Promise<SyncOffset[]> => {
   if (clips.length < 2) return Promise.reject(new Error('At least two clips are required for audio sync'))
@@ -28,6 +23,12 @@ function secondsOf(began: Began, isCounted: boolean): number {
   return frame / (isCounted || text.includes(';') ? exactFrameRate(fps) : Math.round(fps))
 }
 
+/** Where a clock begins anew: who films into the next day goes on seconds later. */
+const midnightOf = (began: Began): Began =>
+  'text' in began
+    ? { ...began, text: began.text.replace(/\d+/g, '00').replace('00', '24') }
+    : { seconds: 86_400 }
+
 /**
  * By the cameras' own clocks. At 23.976 pictures a second, a clock that has counted them since it was set is 3.6 s an hour
  * behind the day's; others are set anew for each recording.
@@ -37,19 +38,17 @@ export function syncClipsByTimecode(
   timecodes: ReadonlyMap<string, Began | null>,
   isCounted = false,
 ): SyncOffset[] {
-  const timeOf = ({ id }: Pick<TimelineClip, 'id'>) => {
-    const began = timecodes.get(id)
-    return began ? secondsOf(began, isCounted) : null
-  }
   const [reference] = clips
   if (!reference) throw new Error('At least one clip is required')
-  const first = timeOf(reference)
-  if (first === null) throw new Error(`No timecode metadata found for reference clip "${reference.id}"`)
-  return clips.map((clip) => {
-    const time = timeOf(clip)
-    return time === null
-      ? { clipId: clip.id, offset: 0, warning: 'missing_timecode' }
-      : { clipId: clip.id, offset: time - first }
+  const began = timecodes.get(reference.id)
+  if (!began) throw new Error(`No timecode metadata found for reference clip "${reference.id}"`)
+  const first = secondsOf(began, isCounted)
+  const day = secondsOf(midnightOf(began), isCounted)
+  return clips.map(({ id: clipId }) => {
+    const time = timecodes.get(clipId)
+    if (!time) return { clipId, offset: 0, warning: 'missing_timecode' }
+    const offset = secondsOf(time, isCounted) - first
+    return { clipId, offset: offset - day * Math.round(offset / day) }
   })
 }
 
