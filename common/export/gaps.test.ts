@@ -20,6 +20,10 @@ const film = payloadOf([{ type: 'video', mediaId: 'm' }])
 const slides = payloadOf([{ type: 'image', mediaId: 'm' }])
 const later = payloadOf([{ type: 'video', mediaId: 'm', start: 4 }])
 const unseen = payloadOf([{ type: 'video', mediaId: 'm' }], [], true)
+const nested = {
+  ...payloadOf([{ type: 'precomp', compositionId: 'c' }]),
+  editorState: { compositions: [{ id: 'c', tracks: film.tracks }] },
+} as unknown as ExportTimelinePayload
 const withoutFiles = payloadOf([{ type: 'image', mediaId: 'm' }], ['m', 'n'])
 
 test.each<[string, ExportTimelinePayload, Partial<WysiwygExportSuccess>, RegExp | null]>([
@@ -33,6 +37,7 @@ test.each<[string, ExportTimelinePayload, Partial<WysiwygExportSuccess>, RegExp 
   ],
   ['effects that it lacks', film, { undrawnEffects: ['sepia', 'gone'] }, /fehlen im Film: Sepia, gone\.$/],
   ['a picture that stands still', film, { frozen: true }, /steht fast still/],
+  ['a composition that stands still', nested, { frozen: true }, /steht fast still/],
   ['slides that stand still as they should', slides, { frozen: true }, null],
   ['a still picture before a video that is not exported', later, { frozen: true }, null],
   ['a still title over a hidden video', unseen, { frozen: true }, null],

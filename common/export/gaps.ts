@@ -1,6 +1,8 @@
 import { counted } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
-import { clipEnd, type ExportTimelinePayload, type TimelineClip } from '@/common/project'
+import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
+import { drawnClips } from '@/common/timeline'
+import { stretchOf } from './interchange/prepare'
 import type { WysiwygExportSuccess } from './messages'
 
 const list = (names: readonly string[]) => names.join(', ')
@@ -30,16 +32,11 @@ export function filmGaps(
 
 /** Whether a film stands still although videos play in it. */
 export function isFrozen(
-  { tracks, startSec, endSec }: ExportTimelinePayload,
+  { tracks, editorState, ...range }: ExportTimelinePayload,
   { frozen }: Pick<WysiwygExportSuccess, 'frozen'>,
 ): boolean {
-  const plays = (clip: TimelineClip) =>
-    clip.type === 'video' &&
-    !clip.isFreezeFrame &&
-    !clip.disabled &&
-    clip.start < endSec &&
-    clipEnd(clip) > startSec
-  return frozen && tracks.some(({ hidden, clips }) => !hidden && clips.some(plays))
+  const plays = ({ type, isFreezeFrame }: TimelineClip) => type === 'video' && !isFreezeFrame
+  return frozen && drawnClips(stretchOf(tracks, range), editorState.compositions).some(plays)
 }
 
 /** What people should look at before a finished film goes out, in their words. */

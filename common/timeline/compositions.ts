@@ -43,6 +43,22 @@ export function showsComposition(
   )
 }
 
+/** What a film shows on its tracks and within its compositions, each of these once. */
+export function drawnClips(
+  tracks: readonly TimelineTrack[],
+  compositions: readonly Composition[] = [],
+  seen = new Set<Composition>(),
+): TimelineClip[] {
+  const drawn = tracks.filter(({ hidden, type }) => !hidden && type !== 'audio').flatMap(({ clips }) => clips)
+  return drawn.flatMap((clip) => {
+    if (clip.disabled || clip.guideLayer) return []
+    const inner = nestedComposition(clip, compositions)
+    if (!inner || seen.has(inner)) return [clip]
+    seen.add(inner)
+    return [clip, ...drawnClips(inner.tracks, compositions, seen)]
+  })
+}
+
 interface InnerPicture {
   clip: TimelineClip
   /** Where it lies, if not in the film itself. */

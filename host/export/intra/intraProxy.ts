@@ -5,13 +5,12 @@ import { succeeds } from '@/common/async'
 import { filePathOf, isPlainPicture, type PictureTraits, toLocalMediaUrl } from '@/common/media'
 import {
   type AssetRecord,
-  type Composition,
   clipEnd,
   type ExportTimelinePayload,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { nestedComposition } from '@/common/timeline'
+import { drawnClips } from '@/common/timeline'
 import { createSerialQueue, ensureFolder, messageOf, replaceFile } from '@/host/ground'
 import { KILLED } from '@/host/ground/process'
 import {
@@ -203,28 +202,14 @@ export async function pruneCache(
   }
 }
 
-const drawsPicture = ({ type, hidden }: TimelineTrack) => !hidden && type !== 'audio'
-
 /** Seconds beside a film's part of the timeline in which a transition may still reach into it. */
 const MARGIN = 10
 
 /** Media that a film shows; the project also holds hours of footage that it doesn't. */
-function drawnMediaIds(payload: ExportTimelinePayload): Set<string | null | undefined> {
-  const { tracks, editorState, startSec, endSec } = payload
-  const found = new Set<string | null | undefined>()
-  const seen = new Set<Composition>()
-  const look = (tracks: readonly TimelineTrack[], isShown: (clip: TimelineClip) => boolean) => {
-    for (const clip of tracks.filter(drawsPicture).flatMap(({ clips }) => clips ?? [])) {
-      if (clip.type === 'audio' || !isShown(clip)) continue
-      found.add(clip.mediaId)
-      const inner = nestedComposition(clip, editorState?.compositions)
-      if (!inner || seen.has(inner)) continue
-      seen.add(inner)
-      look(inner.tracks, () => true)
-    }
-  }
-  look(tracks, (clip) => !(clip.start > endSec + MARGIN || clipEnd(clip) < startSec - MARGIN))
-  return found
+function drawnMediaIds({ tracks, editorState, startSec, endSec }: ExportTimelinePayload) {
+  const isFar = (clip: TimelineClip) => clip.start > endSec + MARGIN || clipEnd(clip) < startSec - MARGIN
+  const near = tracks.map((track) => ({ ...track, clips: track.clips.filter((clip) => !isFar(clip)) }))
+  return new Set(drawnClips(near, editorState?.compositions).map(({ mediaId }) => mediaId))
 }
 
 /** What may name a file. */

@@ -1,27 +1,16 @@
 import { type ExportSource, type HdrMode, renderRangeOf } from '@/common/export'
 import { stretchOf } from '@/common/export/interchange'
 import { type HdrInfo, hdrInfoOf } from '@/common/media'
-import type { EditorState, TimelineTrack } from '@/common/project'
-import { nestedComposition } from '@/common/timeline'
+import type { EditorState } from '@/common/project'
+import { drawnClips } from '@/common/timeline'
 
 type Footage = Pick<EditorState, 'tracks' | 'media'> & Partial<Pick<EditorState, 'compositions'>>
 
 /** Seconds for which each medium is shown, also within other compositions. */
 function shownMedia({ tracks, compositions }: Footage): Map<string, number> {
   const shown = new Map<string, number>()
-  const seen = new Set<TimelineTrack[]>()
-  const look = (tracks: TimelineTrack[]) => {
-    if (seen.has(tracks)) return
-    seen.add(tracks)
-    const visible = tracks.filter(({ hidden, type }) => !hidden && type !== 'audio')
-    for (const clip of visible.flatMap(({ clips }) => clips)) {
-      if (clip.disabled || clip.guideLayer) continue
-      if (clip.mediaId) shown.set(clip.mediaId, (shown.get(clip.mediaId) ?? 0) + clip.duration)
-      const inner = nestedComposition(clip, compositions)
-      if (inner) look(inner.tracks)
-    }
-  }
-  look(tracks)
+  for (const { mediaId, duration } of drawnClips(tracks, compositions))
+    if (mediaId) shown.set(mediaId, (shown.get(mediaId) ?? 0) + duration)
   return shown
 }
 
