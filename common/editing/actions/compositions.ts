@@ -32,6 +32,7 @@ import { hasComposition } from '../ops/inComposition'
 import { carryOver, nearest } from '../ops/links'
 import { calledAnew } from '../ops/namesInCode'
 import { withTiesOf } from '../ops/nesting'
+import { MOST_LEVELS } from '../ops/openScenes'
 import { placeClip } from '../ops/place'
 import { playedAsFast } from '../ops/retime'
 import { isFreeAmong } from '../ops/ripple'
@@ -262,6 +263,15 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     return !sound || Math.abs(aheadOf(film, sound) - aheadOf(nearest(sound, films) ?? film, sound)) < SEAM_S
   }
   return { ...carried, linkedPairs: [...carried.linkedPairs.filter(isOwn), ...copied.linkedPairs] }
+}
+
+/** A film with all that its compositions show on its own tracks, as far as it can lie there; locks hold nothing back. */
+export function withNestsOpen(film: EditorState): EditorState {
+  let open = film
+  for (let level = 0; level < MOST_LEVELS; level++)
+    for (const { id, type } of allClips(open.tracks))
+      if (type === 'precomp') open = flatten(open, { clipId: id })
+  return open
 }
 
 export const compositionActions = {

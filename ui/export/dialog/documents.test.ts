@@ -1,11 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createEditorState, type TimelineTrack } from '@/common/project'
+import { project, run } from '@/common/editing/testing'
+import type { TimelineTrack } from '@/common/project'
 import { exportDocument } from './documents'
 import type { FilmOrder } from './film'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('a silent film has no sound in other programs either, also when it was taken out of the media list', async () => {
+test('a silent film has no sound in other programs either, also when it was taken out of the media list or nested', async () => {
   const written: string[] = []
   vi.stubGlobal('desktopApi', {
     dialog: { saveFile: async () => '/Schnitt.edl' },
@@ -32,18 +33,24 @@ test('a silent film has no sound in other programs either, also when it was take
   }))
   const size = { width: 1920, height: 1080 }
   const order = {
-    state: { ...createEditorState(), tracks, media },
+    state: project(tracks, { media }),
     settings: { format: 'edl', fps: 25, quality: 80, resolution: '', presetId: '' },
     baseName: 'Schnitt',
     size,
     onProgress() {},
   } as Partial<FilmOrder> as FilmOrder
-  await exportDocument('edl', order)
-  expect(written[0]!.match(/^\d{3} .*/gm)!.map((line) => line.split(/\s+/).slice(1, 5).join(' '))).toEqual([
-    'LOUD V C 14:00:00:00',
-    'SILENT V C 14:00:00:00',
-    'LOUD A C 14:00:00:00',
-  ])
+  const nesting = { clipIds: ['loud', 'silent'], name: 'Anfang' }
+  const nested = run(order.state, { type: 'PRECOMPOSE_CLIPS', payload: nesting })
+  const locked = nested.tracks.map((track) => ({ ...track, locked: true }))
+  for (const state of [order.state, { ...nested, tracks: locked }]) {
+    await exportDocument('edl', { ...order, state })
+    const lines = written.pop()!.match(/^\d{3} .*/gm)!
+    expect(lines.map((line) => line.split(/\s+/).slice(1, 5).join(' '))).toEqual([
+      'LOUD V C 14:00:00:00',
+      'SILENT V C 14:00:00:00',
+      'LOUD A C 14:00:00:00',
+    ])
+  }
   order.state.tracks = tracks.map((track) => ({ ...track, muted: true }))
   for (const format of ['omf', 'adm'] as const)
     await expect(exportDocument(format, order)).rejects.toThrow('nichts zu hören')

@@ -1,4 +1,5 @@
 import { pick } from '@/common/basics'
+import { withNestsOpen } from '@/common/editing'
 import { type DocumentFormat, findFormat, renderRangeOf } from '@/common/export'
 import {
   documentGaps,
@@ -108,9 +109,12 @@ const DOCUMENTS: Readonly<Record<DocumentFormat, Write>> = {
 }
 
 /** Asks for a place and writes the document there; null when the user gives no place. */
-export async function exportDocument(format: DocumentFormat, order: FilmOrder): Promise<ExportedFilm | null> {
-  const { state, baseName, onProgress } = order
+export async function exportDocument(format: DocumentFormat, wish: FilmOrder): Promise<ExportedFilm | null> {
+  const { baseName, onProgress } = wish
   const { label, extension, document } = findFormat(format)!
+  // Drawings have compositions of their own.
+  const state = document === 'drawing' ? wish.state : withNestsOpen(wish.state)
+  const order = { ...wish, state }
   if (isGraphicProjectExport(state) && document !== 'drawing')
     throw new Error(
       'Ein Grafik-Projekt hat keine Schnitte: Exportiere es als Video, Bildsequenz, Lottie oder MOGRT.',
