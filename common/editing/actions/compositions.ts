@@ -233,18 +233,20 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const layBack = (all: TimelineTrack[], layer: TimelineTrack) => {
     const isSound = holdsSounds(layer)
     const at = isSound ? all.length : all.indexOf(filled)
+    const isAlike = (track: TimelineTrack) => areMixedAlike({ ...state, trackControls }, track, layer)
     const own = all.findIndex(
       (track, i) =>
         i < at &&
         track.name === layer.name &&
         track.type === layer.type &&
         !(track.locked || layer.locked) &&
-        areMixedAlike({ ...state, trackControls }, track, layer) &&
+        (isAlike(track) || !(track.clips.length || track.isMainAudioTrack)) &&
         all
           .slice(i, isSound ? i + 1 : at)
           .every(({ clips }) => layer.clips.every((one) => isFreeAmong(clips, one))),
     )
-    return own < 0 ? all.toSpliced(at, 0, layer) : all.with(own, layer.clips.reduce(placeClip, all[own]!))
+    if (own < 0) return all.toSpliced(at, 0, layer)
+    return all.with(own, isAlike(all[own]!) ? layer.clips.reduce(placeClip, all[own]!) : layer)
   }
   const tracks = state.tracks.map((track) => (track === home ? filled : track))
   const flat = {

@@ -122,7 +122,10 @@ test('sounds go along with their pictures, are cut with them inside, and come ba
   )
   expect(layout(cut, 'x-2')).toBe('A_a 0–1, A_b 1–4, B 4–8')
 
-  const flat = run(cut, { type: 'CLOSE_PRECOMP' }, { type: 'FLATTEN_COMPOSITION', payload: { clipId } })
+  const dissolve = { type: 'FLATTEN_COMPOSITION', payload: { clipId } } as const
+  const quiet = run(nested, { type: 'SET_TRACK_VOLUME', payload: { trackId: 'over', volume: 50 } }, dissolve)
+  expect(quiet.tracks.map(({ clips }) => clips.length)).toEqual([1, 2, 2])
+  const flat = run(cut, { type: 'CLOSE_PRECOMP' }, dissolve)
   expect(flat.tracks).toHaveLength(tracks.length)
   const later = flat.tracks[1]!.clips.find(({ start }) => start === 1)!
   const deleted = run(flat, { type: 'SELECT_CLIP', payload: later.id }, { type: 'DELETE_SELECTED_CLIPS' })
