@@ -15,6 +15,7 @@ import {
 
 /** A value that goes from here to there; times are seconds from the start of what moves. */
 export interface Move {
+  property?: string
   from: number
   to: number
   start: number
@@ -30,7 +31,7 @@ const isMoving = (keys: readonly { value: unknown }[]) => new Set(keys.map(({ va
 export const opensFromMiddle = (size: readonly { value: unknown }[], middle: readonly { value: unknown }[]) =>
   isMoving(size) && !isMoving(middle)
 
-const keyed = (time: number, value: number, easing: EasingName): Key => ({
+export const keyed = (time: number, value: number, easing: EasingName): Key => ({
   id: generateId('kf'),
   time,
   value,
@@ -97,15 +98,15 @@ export function replacedMove(
 }
 
 /** What follows a move goes on from where that ends, and not from where things `stood` before. */
-function goingOn(keys: readonly Key[], to: number, stood = to): readonly Key[] {
+function goingOn(keys: readonly Key[], to: number, stood = to, isSound = false): readonly Key[] {
   const next = keys.findIndex(({ value }) => value !== stood)
-  if (stood !== to && (next === 0 || keys[next]?.value === to)) return goingOn(keys, to)
+  if (stood !== to && (next === 0 || (keys[next]?.value === to && !isSound))) return goingOn(keys, to)
   return next > 0 ? [{ ...keys[next - 1]!, value: to }, ...keys.slice(next)] : next < 0 ? [] : keys
 }
 
 /** The course of a value with one more move in it, which begins and ends on frames; `old` is one that it replaces. */
 export function withMove(known: readonly Key[], move: Move, fps: number, old = -1): Key[] {
-  const { from, to, start, duration, easing } = move
+  const { property, from, to, start, duration, easing } = move
   const keys = known.toSorted((a, b) => a.time - b.time)
   const onGrid = (time: number) => Math.round(time * fps) / fps
   const first = onGrid(start)
@@ -134,9 +135,9 @@ export function withMove(known: readonly Key[], move: Move, fps: number, old = -
     valueIn(keys, first, from) === from ||
     before.some((key) => isAt(key, jump))
   const stood = (keys[keys.indexOf(after[0]!) - 1] ?? after[0])?.value
-  const following = goingOn(after, to, stood)
+  const following = goingOn(after, to, stood, property === 'volume')
   // What turns once more later on doesn't turn back until then.
-  const isRepeated = stood !== to && following[0]?.value === stood
+  const isRepeated = after.length > 0 && stood !== to && following[0]?.value === stood
   return [
     ...before,
     ...(isMet ? [] : [keyed(jump, valueIn(keys, jump, from), 'hold')]),

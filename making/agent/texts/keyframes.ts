@@ -106,7 +106,7 @@ export function textKeyframes(
     errors.push(...cutOffNotes(property, { start, duration, to }, clip.duration))
     map[property] = isPoint
       ? [...known.filter((key) => !isSameTime(key.time, start)), point].sort((a, b) => a.time - b.time)
-      : withMove(known, { from, to, start, duration, easing }, fps, old)
+      : withMove(known, { property, from, to, start, duration, easing }, fps, old)
     return null
   }
   const faults = entries.map(take)

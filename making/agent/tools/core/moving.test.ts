@@ -166,6 +166,7 @@ test.each<[ClipProps, unknown, number[], string | undefined]>([
   [{ duckAmount: 0 }, { to: 50, start: 6 }, [1, 0.15, 0.5, 0.5, 0], undefined],
   [{ duckAmount: 0 }, { from: 100, to: 0, start: 15, end: 20 }, [1, 0.3, 1, 0.6, 0], 'fadeOut now, of 5s'],
   [{ duckAmount: 0 }, { from: 0, to: 100, duration: 2 }, [0, 0.3, 1, 1, 0], 'fadeIn now, of 2s'],
+  [{ duckAmount: 0 }, { to: 100, start: 2, duration: 1 }, [1, 0.3, 1, 1, 0], 'volume is 100 by then already'],
   [{}, { to: 20, start: 6 }, [1, 0.2, 0.2, 0.2, 0.2], 'keyframes at 10s, 11s, 18s are gone'],
 ])('music with %j that is drawn low gets the volume %j', async (props, value, heard, told) => {
   const song = clip('song', 0, 20, { type: 'audio', props, keyframes: { volume: drawn } })
@@ -173,7 +174,19 @@ test.each<[ClipProps, unknown, number[], string | undefined]>([
   const call = { clipId: 'song', property: 'volume', value }
   const { result, after } = await callTool('update_clip_prop', call, state)
   expect([0, 8, 14, 17, 20].map((time) => clipVolumeAt(clipOf(after, 'song'), time))).toEqual(heard)
-  expect(result.warnings).toEqual(told && [expect.stringContaining(told)])
+  expect(result.error ?? result.warnings?.join()).toEqual(told && expect.stringContaining(told))
+})
+
+test.each([
+  ['scale', { from: 100, to: 130, start: 2, duration: 1 }, [], keys([5, 110]), 120],
+  ['volume', { from: 100, to: 30, start: 2, duration: 1 }, keys([10, 100], [11, 30]), [], 30],
+])('%s goes on from the end of the move %j, whatever follows', async (property, value, known, set, seen) => {
+  const type = property === 'volume' ? 'audio' : 'image'
+  const one = clip('one', 0, 20, { type, keyframes: { [property]: known } })
+  const state = project([track('t', [one], { type: type === 'audio' ? type : 'video' })])
+  const { after } = await callTool('update_clip_prop', { clipId: 'one', property, value }, state)
+  const course = [...clipOf(after, 'one').keyframes![property]!, ...set]
+  expect(keyframeValueAt({ course }, 'course', 4, 0)).toBeCloseTo(seen)
 })
 
 test.each<[unknown, number[]]>([

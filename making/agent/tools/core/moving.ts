@@ -1,5 +1,5 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
-import { clamp, generateId, isRecord, mapValues, pick, thousandths } from '@/common/basics'
+import { clamp, isRecord, mapValues, pick, thousandths } from '@/common/basics'
 import {
   actionWith,
   type EditorAction,
@@ -22,7 +22,7 @@ import {
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { courseOf, faultOfStart, shiftedKeys } from '../../moves/course'
+import { courseOf, faultOfStart, keyed, shiftedKeys } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, numberOfMove, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
@@ -84,7 +84,8 @@ function keptFor(state: EditorState, clip: TimelineClip, name: string, move: Fie
   const frame = 1 / (state.fps || 30)
   // Music that was drawn low where somebody speaks stays as much lower there.
   const isLow = name === 'volume' && from !== to && isDrawnLow(clip)
-  const isMet = from === undefined ? until === undefined : from >= keyframeValueAt({ keys }, 'keys', begin)
+  const stood = keyframeValueAt({ keys }, 'keys', begin)
+  const isMet = from === undefined ? until === undefined && to !== stood : from >= stood
   const way = isLow && isMet && given.end + RAMP_S < clip.duration ? given.end - begin : 0
   const end = way ? clip.duration : given.end
   const isPart = begin > 0 || end < clip.duration
@@ -109,19 +110,13 @@ function keptFor(state: EditorState, clip: TimelineClip, name: string, move: Fie
   const valueAt = (at: number) => keyframeValueAt({ known }, 'known', at, usual)
   const drawn = isLow ? drawnAt(loweredAnew(state, clip), value, fullVolumeOf(clip)) : []
   const heldAt = (at: number) => keyframeValueAt({ drawn }, 'drawn', at, value)
-  const key = (at: number, held: number): Keyframe => ({
-    id: generateId('kf'),
-    time: at,
-    value: held,
-    easing: 'linear',
-  })
   const kept = [
     ...known.filter((one) => one.time < first),
-    ...(start > 0 ? [key(first, valueAt(first))] : []),
-    key(start, heldAt(start)),
+    ...(start > 0 ? [keyed(first, valueAt(first), 'linear')] : []),
+    keyed(start, heldAt(start), 'linear'),
     ...drawn.filter(({ time: at }) => at > start && at < end),
-    ...(isSameTime(start, end) ? [] : [key(end, heldAt(end))]),
-    ...(last < clip.duration ? [key(last, valueAt(last))] : []),
+    ...(isSameTime(start, end) ? [] : [keyed(end, heldAt(end), 'linear')]),
+    ...(last < clip.duration ? [keyed(last, valueAt(last), 'linear')] : []),
     ...known.filter((one) => one.time > last),
   ]
   const isGone = ({ time: at }: Keyframe) => !kept.some((one) => Math.abs(one.time - at) <= RAMP_S)
