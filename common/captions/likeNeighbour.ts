@@ -13,14 +13,11 @@ export function captionLike(clip: TimelineClip, model: TimelineClip): TimelineCl
   const { type, id, title, start, duration, groupId, runId, props } = clip
   const text = textOf(clip)
   const caption: TimelineClip = { type, id, title, start, duration, isCaption: true, groupId, runId }
-  const times = wordTimesOf(clip) ?? timedWords(text, duration).map((word) => word.start)
+  const said = timedWords(text, duration)
+  const times = said.map(({ start }, i) => wordTimesOf(clip)?.[i] ?? start)
   if (model.captionData) {
     const { words, style } = model.captionData
-    const known = timedWords(text, duration).map((word, i, all) => ({
-      ...word,
-      start: times[i] ?? word.start,
-      end: times[i + 1] ?? all[i + 1]?.start ?? duration,
-    }))
+    const known = said.map((word, i) => ({ ...word, start: times[i]!, end: times[i + 1] ?? duration }))
     const language = captionLanguage(clip) ?? captionLanguage(model)
     return {
       ...caption,

@@ -298,6 +298,16 @@ test('words share the time of their caption by their length, and keep times that
 })
 
 test.each([
+  ['two speakers', '– Ja.\n– Nein, 5 %.', ['Ja.', 'Nein,', '5', '%.']],
+  ['a pause and quotes', 'Er kam « nie » – leider', ['Er', 'kam', 'nie', 'leider']],
+  ['nothing but dots', '…', []],
+])('only what is said lights up in a caption with %s', (_, text, lit) => {
+  const words = timedWords(text, 6)
+  expect(words.filter(({ start, end }) => end > start).map((word) => word.text)).toEqual(lit)
+  expect(words.map((word) => word.text).join(' ')).toBe(text.replace('\n', ' '))
+})
+
+test.each([
   ['Wie heißt du?\nÄnne.', ['Wie', ' ', 'heißt', ' ', 'du?', '\n', 'Änne.', ' ']],
   [' Guten  Morgen\n', ['Guten', ' ', 'Morgen', ' ']],
 ])('a caption whose words are lit keeps its lines: %j', (text, seen) => {

@@ -40,13 +40,17 @@ export const CAPTION_STYLE = {
   isLit: true,
 } as const satisfies Required<CaptionStyle>
 
+/** Nobody says a dash or a quote that stands alone. */
+const SPOKEN = /[\p{L}\p{N}\p{S}%&]/u
+
 /** Words over a stretch of time, each as long as it is written. */
-export function spreadWords(words: readonly string[], from: number, to: number): TimedWord[] {
-  const letters = words.reduce((sum, word) => sum + word.length + 1, 0)
+export function spreadWords(words: readonly string[], from: number, to: number, timed = /./): TimedWord[] {
+  const lengthOf = (word: string) => (timed.test(word) ? word.length + 1 : 0)
+  const letters = words.reduce((sum, word) => sum + lengthOf(word), 0) || 1
   let spoken = 0
   return words.map((word) => {
     const start = from + (spoken / letters) * (to - from)
-    spoken += word.length + 1
+    spoken += lengthOf(word)
     return { text: word, start, end: from + (spoken / letters) * (to - from) }
   })
 }
@@ -73,7 +77,7 @@ export function timedWords(text: string, duration: number, known: readonly Timed
   // Words that came where there was no pause share the time of their neighbours.
   while (first + last > 0 && to() - from() < least * (words.length - first - last))
     first > 0 ? first-- : last--
-  const others = spreadWords(words.slice(first, words.length - last), from(), to())
+  const others = spreadWords(words.slice(first, words.length - last), from(), to(), SPOKEN)
   const timed = [...known.slice(0, first), ...others, ...known.slice(known.length - last)]
   return timed.map((word, index) => ({ ...word, text: words[index]! }))
 }

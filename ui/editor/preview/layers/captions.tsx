@@ -20,7 +20,7 @@ const EASE_S = 0.1
 
 /** How far a word is lit, 0 to 1. Its own time says so, not the clock: a film draws each moment alone. */
 function litPart({ start, end }: TimedWord, time: number): number {
-  if (time < start) return 0
+  if (time < start || start === end) return 0
   if (time < end) return Math.min(1, 0.25 + (time - start) / EASE_S)
   return Math.max(0, 1 - (time - end) / EASE_S)
 }
