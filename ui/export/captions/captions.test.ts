@@ -4,10 +4,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { readCaptions } from '@/common/captions'
+import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { captionFileText, captionFileWarnings, subtitlesOf } from '.'
 import { complianceQuestion } from './compliance'
-import { captionCues, hasCaptions, withoutCaptions } from './cues'
+import { captionCues, hasCaptions, withNestedCaptions, withoutCaptions } from './cues'
 import { sccRows } from './line21Text'
 import { buildMccText } from './mcc'
 import { captionModeOf, captionWishOf } from './modes'
@@ -37,6 +38,19 @@ test('subtitles list the texts by time, whatever field holds them', () => {
   )
   expect(captionFileText('srt', timeline({ type: 'video', title: 'Film' }))).toBeNull()
   expect(captionFileText('srt', [{ ...tracks[0]!, hidden: true }])).toBeNull()
+})
+
+test('captions that were written within a scene are in the files of the film, at their times there', () => {
+  const scene = [
+    track('film', [clip('shot', 0, 6)]),
+    ...timeline({ id: 'cap_1', start: 1, duration: 2, title: 'Ja' }),
+  ]
+  const shown = clip('scene', 10, 2.5, { type: 'precomp', compositionId: 'scene' })
+  const film = project([track('main', [shown])])
+  const compositions = [...film.compositions, { ...film.compositions[0]!, id: 'scene', tracks: scene }]
+  const { tracks } = withNestedCaptions({ ...film, compositions })
+  expect(captionCues(tracks)).toEqual([{ start: 11, end: 12.5, text: 'Ja' }])
+  expect(hasCaptions(withoutCaptions(tracks))).toBe(false)
 })
 
 test('no line of a file ends after the next one has begun', () => {

@@ -22,7 +22,7 @@ import { editorSettings, withKey } from '@/ui/settings'
 import { FIELD_LABEL_CLASS, Icon, Modal, SmallButton, TextInput, Toggle, useLoaded } from '@/ui/shell/kit'
 import { useKept } from '@/ui/shell/store'
 import { complianceQuestion } from '../captions/compliance'
-import { captionCues, hasCaptions } from '../captions/cues'
+import { captionCues, hasCaptions, withNestedCaptions } from '../captions/cues'
 import { type CaptionWish, captionModeOf, captionWishOf } from '../captions/modes'
 import { isPartOf, renderRangeOf } from '../exportPayload'
 import { cleanExportBaseName } from '../fileName'
@@ -97,7 +97,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const frame = useFrameExport()
   const hardware = useLoaded(hardwareEncoder)
   const [project] = useState(() => {
-    const state = exportedState(getState())
+    const state = withNestedCaptions(exportedState(getState()))
     const { fps, projectName, tracks, captionExportMode } = state
     return {
       hints: [compositionInWords(getState()), partInWords(state), soloInWords(state)].filter(
@@ -147,7 +147,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const preferHardware = Boolean(hardware) && withHardware
   const order = { settings, baseName, canvas, size, preferHardware, matchLoudness, captions }
   usePreparedFilm(JSON.stringify([settings, size, matchLoudness, captions]), phase.kind === 'form', () =>
-    filmRequest({ ...order, state: exportedState(getState()) }, ''),
+    filmRequest({ ...order, state: withNestedCaptions(exportedState(getState())) }, ''),
   )
 
   const choose = (next: ExportSettings, isMatched = matchLoudness) => {
@@ -161,7 +161,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   /** What the user wants right now; null when they would rather look at their captions first. */
   const orderNow = async () => {
     frame.forget()
-    const state = exportedState(getState())
+    const state = withNestedCaptions(exportedState(getState()))
     const question = controls.captions && complianceQuestion(state, captions.beside, renderRangeOf(state))
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return null

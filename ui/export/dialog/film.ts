@@ -73,7 +73,6 @@ export function filmRequest(
   const payload = buildExportTimelinePayload(
     {
       ...state,
-      // Those in other compositions stay: no file beside the film has them.
       tracks: captions.inPicture ? state.tracks : withoutCaptions(state.tracks),
       canvasSettings: { ...state.canvasSettings, ...canvas },
     },

@@ -17,7 +17,7 @@ import {
   SmallButton,
   Toggle,
 } from '@/ui/shell/kit'
-import { hasCaptions } from '../captions'
+import { hasCaptions, withNestedCaptions } from '../captions'
 import { captionModeOf, captionWishOf } from '../captions/modes'
 import { CustomModule } from './CustomModule'
 import { FilmCard } from './FilmCard'
@@ -60,7 +60,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const [range, setRange] = useState({ start: 0, end: duration })
   const [passes, setPasses] = useState<RenderQueueJob['renderPasses']>(['beauty'])
   const [captions, setCaptions] = useState(() => {
-    const { captionExportMode, tracks } = getState()
+    const { captionExportMode, tracks } = withNestedCaptions(getState())
     return hasCaptions(tracks) ? captionWishOf(captionExportMode) : null
   })
   const showCaptions = (inPicture: boolean) => {

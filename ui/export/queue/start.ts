@@ -4,6 +4,7 @@ import { exportedState } from '@/common/graphics'
 import { canvasOf, type EditorState, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { isSameProject } from '@/making/world/projects'
+import { withNestedCaptions } from '../captions'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
 import { proposedHdr } from '../dialog/hdrFootage'
@@ -13,10 +14,9 @@ import { enqueueExport } from './run'
 
 /** The project as if the composition was open. */
 function stateOf(state: EditorState, compositionId: string | null): EditorState {
-  if (compositionId === null) return exportedState(state)
-  if (!state.compositions.some(({ id }) => id === compositionId))
+  if (compositionId !== null && !state.compositions.some(({ id }) => id === compositionId))
     throw new Error('Diese Komposition gibt es nicht mehr.')
-  return exportedState(withOpen(state, compositionId))
+  return withNestedCaptions(exportedState(compositionId === null ? state : withOpen(state, compositionId)))
 }
 
 const NO_CAPTIONS: CaptionWish = { inPicture: false, inside: false, beside: null }
