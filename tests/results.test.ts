@@ -121,6 +121,8 @@ test('a film is posted to the account that signed in by the browser, equal to it
   // Busy for so long that somebody loses patience.
   platforms.trouble.pieces = Infinity
   await page.locator('::-p-xpath(//label[span="Titel"]/input)').fill('Am Meer — Finale')
+  await click(page, button('Schließen'))
+  await click(page, `${DONE} ::-p-text(Posten)`)
   await click(page, button('Auf YouTube posten'))
   await page.waitForSelector('text/Wird hochgeladen…')
   await click(page, button('Schließen'))
@@ -142,8 +144,15 @@ test('films are posted from the editor too, each under its own title', async () 
   await click(page, button('Fertig'))
   await click(page, `${DONE} ::-p-text(Projekt öffnen)`)
   await page.waitForSelector('[data-preview-container] video')
-  await click(page, 'button[title="Einstellungen"]')
-  await click(page, '[role=menu] ::-p-text(Batch-Veröffentlichung)')
+  const open = async () => {
+    await click(page, 'button[title="Einstellungen"]')
+    await click(page, '[role=menu] ::-p-text(Batch-Veröffentlichung)')
+  }
+  await open()
+  await page.locator('[aria-label^="Titel von"]').fill('Das Meer')
+  await click(page, button('Schließen'))
+  await open()
+  await page.waitForSelector('[aria-label^="Titel von"][value="Das Meer"]')
   const other = join(folder, 'Fest_im_Garten (2).mp4')
   makeFilm(other, 1)
   app.chooseFiles([other])

@@ -3,13 +3,13 @@ import { counted } from '@/common/basics'
 import { endingAll } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { Button, DialogFooter, ErrorBanner, Modal, SmallButton, TextInput, toggled } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
+import { useKept, useStoreSelector } from '@/ui/shell/store'
 import { runResultProjectName, TITLE_LETTERS } from './films'
 import { NoFilm } from './NoFilm'
 import { PlatformPicker } from './PlatformPicker'
-import { NO_TEXTS, PostFields } from './PostFields'
+import { NO_TEXTS, PostFields, postOrder } from './PostFields'
 import { PostState } from './PostState'
-import { fittingVisibility, publishBlocker } from './platforms'
+import { publishBlocker } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
 import { useAccounts } from './useAccounts'
 import { useFilms } from './useFilms'
@@ -22,7 +22,7 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
   const accounts = useAccounts()
   const [platform, setPlatform] = useState(() => posts.get().find(isUnderWay)?.platform ?? 'youtube')
   const [texts, setTexts] = useState(NO_TEXTS)
-  const [titles, setTitles] = useState<Readonly<Record<string, string>>>({})
+  const [titles, setTitles] = useKept<Readonly<Record<string, string>>>('titles of posts', {})
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   const all = useStoreSelector(posts)
   useEffect(forgetEnded, [])
@@ -44,14 +44,8 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
   const titleOf = (film: (typeof films)[number]) =>
     titles[film.outputPath!] ?? postOf(film.outputPath!)?.title ?? runResultProjectName(film)
   const submit = () => {
-    const visibility = fittingVisibility(state!.visibilities, texts.visibility)
-    const description = texts.description.trim()
-    const orders = due.map((film) => ({
-      platform,
-      label: state!.label,
-      video: { filePath: film.outputPath!, title: titleOf(film).trim(), description, visibility },
-    }))
-    void postVideos(orders)
+    const textsOf = (film: (typeof films)[number]) => ({ ...texts, title: titleOf(film) })
+    void postVideos(due.map((film) => postOrder(platform, state!, film.outputPath!, textsOf(film))))
   }
   return (
     <Modal

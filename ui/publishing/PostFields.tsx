@@ -13,6 +13,17 @@ export interface PostTexts {
 
 export const NO_TEXTS: PostTexts = { title: '', description: '', visibility: null }
 
+export const postOrder = (platform: SocialPlatform, state: SocialState, path: string, texts: PostTexts) => ({
+  platform,
+  label: state.label,
+  video: {
+    filePath: path,
+    title: texts.title.trim(),
+    description: texts.description.trim(),
+    visibility: fittingVisibility(state.visibilities, texts.visibility),
+  },
+})
+
 interface PostFieldsProps {
   platform: SocialPlatform
   state: SocialState

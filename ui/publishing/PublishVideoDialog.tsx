@@ -1,13 +1,13 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { shallowEqual } from '@/common/store'
 import type { SocialPlatform } from '@/host/bridge'
 import { Button, DialogFooter, ErrorBanner, Modal } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
+import { useKept, useStoreSelector } from '@/ui/shell/store'
 import { type PublishedFilm, runResultProjectName } from './films'
 import { PlatformPicker } from './PlatformPicker'
-import { NO_TEXTS, PostFields } from './PostFields'
+import { NO_TEXTS, PostFields, type PostTexts, postOrder } from './PostFields'
 import { PostState } from './PostState'
-import { fittingVisibility, publishBlocker } from './platforms'
+import { publishBlocker } from './platforms'
 import { forgetEnded, isUnderWay, posts, postVideos, watchPostsOf } from './posts'
 import { useAccounts } from './useAccounts'
 
@@ -24,12 +24,14 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
   const { outputPath: filePath } = message
   const accounts = useAccounts()
   const [platform, setPlatform] = useState<SocialPlatform>('youtube')
-  const [texts, setTexts] = useState(NO_TEXTS)
+  const [typed, setTexts] = useKept<PostTexts | null>(`${filePath} post`, null)
   const own = useStoreSelector(posts, (all) => all.filter((post) => post.filePath === filePath), shallowEqual)
   const underWay = own.find(isUnderWay)
+  // What was typed for one film goes along to the next, but for its title.
+  const last = useRef(NO_TEXTS)
+  const texts = typed ?? { ...last.current, title: underWay?.title ?? runResultProjectName(message) }
+  last.current = texts
   useEffect(forgetEnded, [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another film has another title
-  useEffect(() => setTexts({ ...texts, title: underWay?.title ?? runResultProjectName(message) }), [filePath])
   useEffect(() => (filePath ? watchPostsOf(filePath) : undefined), [filePath])
   // An upload that began earlier is shown where it goes.
   const shown = underWay?.platform ?? platform
@@ -39,16 +41,7 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
   const isBusy = Boolean(accounts.action || underWay)
   const isReady = state && !publishBlocker(state)
   const isDone = post?.status === 'done'
-  const submit = () => {
-    const { title, description, visibility } = texts
-    const video = {
-      filePath: filePath!,
-      title: title.trim(),
-      description: description.trim(),
-      visibility: fittingVisibility(state!.visibilities, visibility),
-    }
-    void postVideos([{ platform: shown, label: state!.label, video }])
-  }
+  const submit = () => void postVideos([postOrder(shown, state!, filePath!, texts)])
   return (
     <Modal
       title="Video posten"
