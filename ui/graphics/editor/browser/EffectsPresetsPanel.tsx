@@ -41,7 +41,6 @@ export function EffectsPresetsPanel() {
   const free = selected.filter(({ switches }) => !switches.locked)
   const able = free.filter(takesEffects)
   const source = selected.length === 1 && takesEffects(selected[0]!) ? selected[0]! : null
-  const canApply = free.length > 0
   const idsOf = (layers: typeof selected) => layers.map(({ id }) => id)
 
   /** Runs a command, or says why it can't be. */
@@ -74,7 +73,9 @@ export function EffectsPresetsPanel() {
       return setStatus('Die Ebene hat keine Effekte, Stile oder Textanimatoren')
     const question = { title: 'Vorgabe sichern', label: 'Name der Vorgabe', confirmLabel: 'Sichern' }
     const name = await askName({ ...question, value: layer.name }, presets)
-    if (name) store((kept) => [...kept, layerToPreset(layer, { name })])
+    if (!name) return
+    setSearch('')
+    store((kept) => [...kept, layerToPreset(layer, { name })])
   }
   const remove = async ({ id, name }: UserGraphicPreset) => {
     if (await askDelete(`Vorgabe „${name}“`)) store((kept) => kept.filter((preset) => preset.id !== id))
@@ -133,7 +134,7 @@ export function EffectsPresetsPanel() {
                   <UserPresetRow
                     key={preset.id}
                     preset={preset}
-                    canApply={canApply}
+                    canApply={free.length > 0}
                     onApply={() => applyPreset(preset)}
                     onDelete={() => remove(preset)}
                   />
