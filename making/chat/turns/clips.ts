@@ -51,7 +51,8 @@ export function takeBackClip(
   const whole = (clip: PlacedClip) => cutTo(clip, range, here.id)
   const [left, cut, grown] = [whole(old), whole(after), whole(here)]
   // What is trimmed runs along a part of its curve, which is no other speed.
-  if (isEqual(before.speed, after.speed) && !isEqual(after.speed, here.speed)) cut.speed = left.speed
+  const isSameSpeed = isEqual(old.speed, made.speed) || isEqual(before.speed, after.speed)
+  if (isSameSpeed && !isEqual(after.speed, here.speed)) cut.speed = left.speed
   const rest = takeBack(mapValues({ old: left, made: cut, here: grown }, valuesOf), lose) as PlacedClip
   const hasSource = here.inPoint !== undefined || here.sourceIn !== undefined
   return {

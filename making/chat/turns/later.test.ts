@@ -134,6 +134,15 @@ test.each<[string, EditorAction[], rate: number, seconds: number, before?: Edito
   },
 )
 
+test('a picture that the assistant had slipped along a curve keeps the speed that it was given since', () => {
+  const before = run(film, ramp)
+  const after = run(before, { type: 'SLIP_CLIP', payload: { clipId: 'b', slipAmount: -1 } })
+  const current = run(after, atRate(2))
+  const { timeline, lost } = undoTurn({ before: saved(before), after: saved(after), current: saved(current) })
+  expect(lost).toEqual([])
+  expect(seen(timeline)).toEqual(seen(saved(run(before, atRate(2)))))
+})
+
 test.each<[string, EditorAction]>([
   ['cut', { type: 'SPLIT_CLIP', payload: { clipId: 'b', splitTime: 5.3 } }],
   ['trimmed', { type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'b', time: 5.3 } }],
