@@ -54,6 +54,7 @@ export function seenFrom(project: OpenProject, sent: View): SeenProject {
     ...project,
     lookAt(next) {
       view = next
+      compId = openComp(project.state())
       seen = undefined
     },
     state() {

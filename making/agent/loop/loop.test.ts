@@ -80,7 +80,7 @@ test('a clip that the user cuts while the assistant works is not cut back to tim
   expect(layout(history.getState(), 'v2')).toBe('a 0–1, b 4–8')
 })
 
-test('who opens another composition while the assistant works finds nothing of its work there', async () => {
+test('who opens another composition while the assistant works finds nothing of its work there unless it asks', async () => {
   const { doc } = new Desk()
   const { history, project: open } = openProject(project([], { graphicDocument: doc }))
   const rect: Said = [['add_shapes', { shapes: [{ type: 'rect' }] }]]
@@ -89,13 +89,18 @@ test('who opens another composition while the assistant works finds nothing of i
     history.apply([{ type: 'GFX_COMMAND', payload }])
     return rect
   }
+  const seen = seenFrom(open, history.getState())
+  const whenAsked = () => {
+    seen.lookAt(history.getState())
+    return rect
+  }
   const ownComp: Said = [['gfx_run_command', { id: 'comp.new', params: { name: 'Abspann' } }]]
-  await runScript([rect, byHand, ownComp, rect, 'Fertig, alles steht da.'], {
-    project: seenFrom(open, history.getState()),
+  await runScript([rect, byHand, whenAsked, ownComp, rect, 'Fertig, alles steht da.'], {
+    project: seen,
     toolsets: { graphics: true },
   })
   const { items } = asGraphicDocument(history.getState().graphicDocument)!
-  expect(items.map(({ comp }) => comp.layers.length)).toEqual([2, 0, 1])
+  expect(items.map(({ comp }) => comp.layers.length)).toEqual([2, 1, 1])
 })
 
 test.each<[string, (time: number) => [string, object]]>([
