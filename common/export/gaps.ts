@@ -1,18 +1,17 @@
 import { counted } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
 import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
-import { drawnClips } from '@/common/timeline'
+import { drawnClips, exportedClips } from '@/common/timeline'
 import { stretchOf } from './interchange/prepare'
 import type { WysiwygExportSuccess } from './messages'
 
 const list = (names: readonly string[]) => names.join(', ')
 
 /** Media without a file that a clip of the film needs. */
-function missingMedia({ unresolvedMedia, tracks, media, editorState }: ExportTimelinePayload): string[] {
-  const nested = (editorState.compositions ?? []).flatMap((composition) => composition.tracks ?? [])
-  const used = new Set([...tracks, ...nested].flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
-  return media
-    .filter(({ id }) => unresolvedMedia.includes(id) && used.has(id))
+function missingMedia(payload: ExportTimelinePayload): string[] {
+  const used = new Set(exportedClips(payload).map(({ mediaId }) => mediaId))
+  return payload.media
+    .filter(({ id }) => payload.unresolvedMedia.includes(id) && used.has(id))
     .map(({ name, id }) => name || id)
 }
 

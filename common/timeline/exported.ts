@@ -1,5 +1,9 @@
-import type { ExportTimelinePayload, MediaItem } from '@/common/project'
+import type { ExportTimelinePayload, MediaItem, TimelineClip } from '@/common/project'
 import type { Timeline } from './types'
+
+/** The clips of an exported film, also those within its compositions. */
+export const exportedClips = ({ tracks, editorState }: ExportTimelinePayload): TimelineClip[] =>
+  [{ tracks }, ...(editorState.compositions ?? [])].flatMap((one) => one.tracks.flatMap(({ clips }) => clips))
 
 export const exportedTimeline = ({ tracks, media, editorState }: ExportTimelinePayload): Timeline => ({
   tracks,

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload } from '@/common/project'
-import { movesWithSound, soundSpans } from '@/common/timeline'
+import { exportedClips, movesWithSound, soundSpans } from '@/common/timeline'
 import { messageOf } from '@/host/ground'
 import { mixTimelineAudio } from '@/host/media'
 
@@ -13,12 +13,12 @@ const FORMAT = { sampleRate: 16_000, channels: 1, withoutMissing: true }
  * heard there stands still: a film must not fail for it.
  */
 export async function soundForPictures(
-  { tracks, editorState, media, startSec, endSec }: ExportTimelinePayload,
+  payload: ExportTimelinePayload,
   folder: string,
   log: (message: string) => void,
 ): Promise<Pick<ExportTimelinePayload, 'soundAddress'>> {
-  const all = [...tracks, ...(editorState.compositions ?? []).flatMap((inner) => inner.tracks)]
-  if (!all.some(({ clips }) => clips?.some(movesWithSound))) return {}
+  if (!exportedClips(payload).some(movesWithSound)) return {}
+  const { tracks, editorState, media, startSec, endSec } = payload
   const mediaById = new Map(media.map((item) => [item.id, item]))
   const spans = soundSpans({ ...editorState, tracks, mediaById }, startSec, endSec)
   if (spans.length === 0) return {}

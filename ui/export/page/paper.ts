@@ -1,4 +1,5 @@
 import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
+import { exportedClips } from '@/common/timeline'
 import { blendModeOf } from '@/ui/render/blend-modes'
 
 const ID = 'paper'
@@ -36,14 +37,13 @@ const NEEDS_WHITE = new Set([
 const isMixedInWhite = ({ blendMode }: TimelineClip) => NEEDS_WHITE.has(blendModeOf(blendMode))
 
 /** Shows all but HDR footage as dark as that footage is shown, while it is switched on. */
-export function createPaper({ paperShades, media, tracks, editorState }: ExportTimelinePayload) {
+export function createPaper(payload: ExportTimelinePayload) {
+  const { paperShades, media } = payload
   if (!paperShades) return { switchOn: (_: boolean) => {}, remove() {} }
   const bright = new Set(media.flatMap(({ id, isBright }) => (isBright ? [id] : [])))
   const isOwn = (clip: TimelineClip) =>
     clip.type !== 'precomp' && !bright.has(clip.mediaId ?? '') && !isMixedInWhite(clip)
-  const clips = [tracks, ...(editorState.compositions ?? []).map((inner) => inner.tracks)]
-    .flat()
-    .flatMap((track) => track.clips.filter(isOwn))
+  const clips = exportedClips(payload).filter(isOwn)
   // What a clip's own layer does to its picture stays. Some ways to mix show it again.
   const selectors = clips.flatMap(({ id }) => {
     const name = CSS.escape(id)
