@@ -132,6 +132,10 @@ test('once all clips are chosen the Delete key means them, not a corner that was
   await (await clips())[0]!.click()
   await page.click('[role=tab][title=Eigenschaften]')
   await page.click('[aria-label="Rechteck-Maske hinzufügen"]')
+  // It is still worked on once the film has run for a moment.
+  await pressKeys(page, 'Space')
+  await page.waitForSelector('[data-mask-vertex]', { hidden: true })
+  await pressKeys(page, 'Space')
   await page.mouse.click(...(await middleOf('[data-mask-vertex="0"]')))
   await pressKeys(page, 'Control+KeyA')
   await pressKeys(page, 'Delete')

@@ -4,6 +4,7 @@ import type { BezierMask, MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { autoSmoothMaskVertices, maskPointsAt, rotoBezierHandles, withVertexNear } from '@/ui/render/geometry'
+import { kept } from '@/ui/shell/store'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
 import { useEditDrag } from '../useEditDrag'
@@ -18,9 +19,11 @@ export function MaskTool({ clips, ...view }: CanvasView & { clips: readonly Acti
   const { clipId, maskId } = useStoreSelector(maskEditing)
   const chosen = useEditorSelector((state) => state.selectedClipIds.join())
   const isPutAway = useEditorSelector((state) => state.toolMode !== 'select')
-  // Whoever chooses other clips, or more of them, goes on with those.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it ends with what was chosen
-  useEffect(() => () => editMask('', null), [chosen])
+  // Whoever chooses other clips, or more of them, goes on with those; this is away while the film plays.
+  useEffect(() => {
+    if (kept.get('masked clips') !== chosen) editMask('', null)
+    kept.set('masked clips', chosen)
+  }, [chosen])
   const clip = clips.find(({ id }) => id === clipId)
   const mask = clip?.bezierMasks?.find(({ id }) => id === maskId)
   return clip && mask && !isPutAway ? <MaskSurface key={mask.id} {...view} clip={clip} mask={mask} /> : null
