@@ -39,3 +39,16 @@ test('captions of a file that is taken in twice are there once, and those of a c
   const english = captions.map((one, i) => ({ ...one, text: `${i}` }))
   expect(seenWith(english)).toHaveLength(2)
 })
+
+test.each([
+  ['of a second language stand above the others', 0, 'top'],
+  ['that go on where those of the first half end stand where they did', 4, undefined],
+])('captions %s', (_, later, position) => {
+  const said = (words: string[], from: number) =>
+    words.map((text, i) => ({ start: from + 2 * i, end: from + 2 * i + 2, text }))
+  const film = project([track('v', [clip('film', 0, 9)])])
+  const first = run(film, ...captionClipActions(film, said(['Guten', 'Abend'], 0)))
+  const both = run(first, ...captionClipActions(first, said(['Good', 'evening'], later)))
+  const places = both.tracks[0]!.clips.map(({ captionData }) => captionData!.style?.position)
+  expect(places).toEqual([position, position])
+})

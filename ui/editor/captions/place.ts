@@ -8,7 +8,7 @@ import {
   type ReadCaption,
 } from '@/common/captions'
 import { actionWith, type EditorAction, endOfPictures } from '@/common/editing'
-import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 
 const HOUR_S = 3600
 
@@ -41,15 +41,15 @@ export function captionClipActions(
   const seen = film.tracks.filter(({ hidden }) => !hidden)
   const old = uncorrected(seen, captions)
   const style = old && captionsOn(old)[0]?.captionData?.style
-  const others = seen.filter((one) => one !== old).flatMap(captionsOn)
+  const given = oneAtATime(fromFilmStart(film, captions))
+  const isBeside = (one: TimelineClip) =>
+    given.some(({ start, end }) => start < clipEnd(one) && end > one.start)
+  const others = old ? [] : seen.flatMap(captionsOn).filter(isBeside)
   // Those of files stand below each other, those of the program where they were put.
-  const beside = others.some((one) => isAtTop(one) && !one.captionData) ? 'center' : 'top'
+  const place = others[0] && (others.some((one) => isAtTop(one) && !one.captionData) ? 'center' : 'top')
   const track = newCaptionTrack(film.tracks)
-  const clips = oneAtATime(fromFilmStart(film, captions)).map(
-    (
-      { start, end, text, words, position = !old && others.length > 0 ? beside : undefined },
-      index,
-    ): TimelineClip => ({
+  const clips = given.map(
+    ({ start, end, text, words, position = place }, index): TimelineClip => ({
       id: generateId(`caption_${index}`),
       type: 'text',
       title: captionTitle(text),
