@@ -228,6 +228,7 @@ test.each([
 test.each<[object[], number[]]>([
   [[{ to: 50, start: 5, duration: 1 }], [1, 0.5, 0.5, 0.15, 0.5]],
   [[{ from: 100, to: 50, start: 5, end: 6 }], [1, 0.5, 0.5, 0.15, 0.5]],
+  [[{ from: 100, to: 50, start: 8, end: 16 }], [1, 1, 0.94, 0.22, 0.5]],
   [
     [
       { to: 20, start: 5 },

@@ -110,9 +110,12 @@ function keptFor(state: EditorState, clip: TimelineClip, name: string, move: Fie
   const valueAt = (at: number) => keyframeValueAt({ known }, 'known', at, usual)
   const drawn = isLow ? drawnAt(loweredAnew(state, clip), value, fullVolumeOf(clip)) : []
   const heldAt = (at: number) => keyframeValueAt({ drawn }, 'drawn', at, value)
+  const onWay = ({ time: at }: Keyframe) =>
+    keyed(at, valueAt(at) + ((heldAt(at) - valueAt(at)) * (at - first)) / (start - first), 'linear')
   const kept = [
     ...known.filter((one) => one.time < first),
     ...(start > 0 ? [keyed(first, valueAt(first), 'linear')] : []),
+    ...drawn.filter(({ time: at }) => at > first && at < start).map(onWay),
     keyed(start, heldAt(start), 'linear'),
     ...drawn.filter(({ time: at }) => at > start && at < end),
     ...(isSameTime(start, end) ? [] : [keyed(end, heldAt(end), 'linear')]),
