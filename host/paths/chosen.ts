@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
+import { attempt } from '@/common/basics'
 import { mayFail, replaceFileNow } from '@/host/ground'
 import { systemFolder } from './folders'
 
@@ -8,14 +9,13 @@ const listPath = () => join(systemFolder('userData'), 'chosen-files.json')
 
 let chosen: Set<string> | undefined
 
+/** Whoever allowed it would allow everything, for all time. */
+const isRoot = (path: string) => dirname(path) === path
+
 function load(): Set<string> {
-  try {
-    const list: unknown = JSON.parse(readFileSync(listPath(), 'utf8'))
-    const isKept = (path: unknown) => typeof path === 'string' && dirname(path) !== path
-    return new Set(Array.isArray(list) ? list.filter(isKept) : [])
-  } catch {
-    return new Set()
-  }
+  const list: unknown = attempt(() => JSON.parse(readFileSync(listPath(), 'utf8')))
+  const isKept = (path: unknown) => typeof path === 'string' && !isRoot(path)
+  return new Set(Array.isArray(list) ? list.filter(isKept) : [])
 }
 
 /**
@@ -24,8 +24,6 @@ function load(): Set<string> {
  */
 export function allowChosen(paths: readonly string[]) {
   chosen ??= load()
-  // Whoever allowed the root would allow everything, for all time.
-  const isRoot = (path: string) => dirname(path) === path
   const added = paths.map((path) => resolve(path)).filter((path) => !isRoot(path) && !chosen!.has(path))
   if (!added.length) return
   chosen = new Set([...chosen, ...added].slice(-MOST_KEPT))
@@ -39,8 +37,4 @@ export function chosenAround(path: string): string | null {
   chosen ??= load()
   for (let at = path; dirname(at) !== at; at = dirname(at)) if (chosen.has(at)) return at
   return null
-}
-
-export function _forgetChosen() {
-  chosen = undefined
 }

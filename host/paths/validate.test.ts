@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { _forgetChosen, allowChosen } from './chosen'
+import { allowChosen } from './chosen'
 import { movedFolder } from './folders'
 import { _resetConfigCache, validatePath } from './validate'
 
@@ -72,8 +72,9 @@ test('a link leads no further than the allowed folders', async () => {
   for (const path of [link, join(link, 'film.mp4'), join(userData, 'cache/key')])
     await expect(validatePath(path), path).rejects.toThrow(denied)
   allowChosen([join(outside, 'film.mp4')])
-  _forgetChosen()
-  expect(await validatePath(join(outside, 'film.mp4'))).toBe(join(outside, 'film.mp4'))
+  vi.resetModules()
+  const restarted = await import('./validate')
+  expect(await restarted.validatePath(join(outside, 'film.mp4'))).toBe(join(outside, 'film.mp4'))
   await expect(validatePath(join(outside, 'other.mp4'))).rejects.toThrow(denied)
   rmSync(outside, { recursive: true })
 })
