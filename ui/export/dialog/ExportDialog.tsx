@@ -147,7 +147,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const preferHardware = Boolean(hardware) && withHardware
   const order = { settings, baseName, canvas, size, preferHardware, matchLoudness, captions }
   usePreparedFilm(JSON.stringify([settings, size, matchLoudness, captions]), phase.kind === 'form', () =>
-    filmRequest({ ...order, state: withNestedCaptions(exportedState(getState())) }, ''),
+    filmRequest({ ...order, state: exportedState(getState()) }, ''),
   )
 
   const choose = (next: ExportSettings, isMatched = matchLoudness) => {
@@ -161,8 +161,10 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   /** What the user wants right now; null when they would rather look at their captions first. */
   const orderNow = async () => {
     frame.forget()
-    const state = withNestedCaptions(exportedState(getState()))
-    const question = controls.captions && complianceQuestion(state, captions.beside, renderRangeOf(state))
+    const state = exportedState(getState())
+    const question =
+      controls.captions &&
+      complianceQuestion(withNestedCaptions(state), captions.beside, renderRangeOf(state))
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return null
     return { ...order, state }

@@ -11,12 +11,14 @@ import {
 } from '@/common/export'
 import { isSameSize, type Size } from '@/common/geometry'
 import type { EditorState } from '@/common/project'
+import { drawnClips } from '@/common/timeline'
 import {
   type CaptionFormat,
   captionFiles,
   captionFileText,
   captionFileWarnings,
   subtitlesOf,
+  withNestedCaptions,
   withoutCaptions,
 } from '../captions'
 import type { CaptionWish } from '../captions/modes'
@@ -70,10 +72,15 @@ export function filmRequest(
 ): QueuedExport {
   const { state, settings, baseName, canvas, size, captions, matchLoudness, preferHardware } = order
   const fps = fpsOf(settings.format, settings.fps)
+  // Files have the captions of those scenes that can be opened; the picture is that of the preview.
+  const open = withNestedCaptions(state)
+  const closed = new Set(drawnClips(open.tracks, open.compositions).map((clip) => clip.compositionId))
+  const bare = <Part extends Pick<EditorState, 'tracks'>>(part: Part): Part =>
+    captions.inPicture ? part : { ...part, tracks: withoutCaptions(part.tracks) }
   const payload = buildExportTimelinePayload(
     {
-      ...state,
-      tracks: captions.inPicture ? state.tracks : withoutCaptions(state.tracks),
+      ...bare(state),
+      compositions: state.compositions.map((one) => (closed.has(one.id) ? one : bare(one))),
       canvasSettings: { ...state.canvasSettings, ...canvas },
     },
     { filmRate: fps },
@@ -93,8 +100,8 @@ export function filmRequest(
     transparent: controls.alpha && settings.alpha,
     smartRender: true,
     chapters: chaptersOf(state.markers, payload, baseName),
-    subtitles: captions.inside && controls.subtitles ? subtitlesOf(state.tracks, payload) : [],
-    sidecars: beside ? sidecarsOf(beside, state, fps, payload) : [],
+    subtitles: captions.inside && controls.subtitles ? subtitlesOf(open.tracks, payload) : [],
+    sidecars: beside ? sidecarsOf(beside, open, fps, payload) : [],
   }
 }
 

@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type EditorAction, editorInitialState, syncedReducer } from '@/common/editing'
+import { clip, project, track } from '@/common/editing/testing'
 import { type ExportQueueJob, PICTURE_CODECS, type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
 import { type EditorState, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
+import { drawnClips } from '@/common/timeline'
 import { filmRequest } from '../dialog/film'
 import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
 import { resolutionOf, resolutionsFor } from '../dialog/sizes'
@@ -235,6 +237,34 @@ test.each([
     preferHardware: false,
   }
   expect(filmRequest({ ...order, size: canvas }, '/film').sidecars?.[0]?.extension).toBe(extension)
+})
+
+test('captions of a scene go into a file beside the film, whose scene looks as before without them', () => {
+  const caption = clip('said', 1, 2, { type: 'text', title: 'Ja', captionData: { text: 'Ja' } })
+  const shown = clip('scene', 0, 4, { type: 'precomp', compositionId: 'scene' })
+  const film = project([track('over', [shown]), track('below', [clip('film', 0, 4)])])
+  const scene = {
+    ...film.compositions[0]!,
+    id: 'scene',
+    tracks: [track('spoken', [caption]), track('shots', [clip('shot', 0, 4)])],
+    backgroundColor: '#ff0000',
+  }
+  const { sidecars, payload } = filmRequest(
+    {
+      state: { ...film, compositions: [...film.compositions, scene] },
+      settings: usual,
+      canvas,
+      size: canvas,
+      captions: { inPicture: false, inside: false, beside: 'srt' },
+      baseName: '',
+      preferHardware: false,
+    },
+    '/film',
+  )
+  expect(sidecars?.[0]?.text).toContain('Ja')
+  expect(payload.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual(['scene', 'film'])
+  const drawn = drawnClips(payload.tracks, payload.editorState.compositions)
+  expect(drawn.map(({ id }) => id)).toEqual(['scene', 'shot', 'film'])
 })
 
 test('a film of an odd canvas lacks its last pixels instead of being stretched', () => {

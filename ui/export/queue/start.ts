@@ -4,7 +4,6 @@ import { exportedState } from '@/common/graphics'
 import { canvasOf, type EditorState, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { isSameProject } from '@/making/world/projects'
-import { withNestedCaptions } from '../captions'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
 import { proposedHdr } from '../dialog/hdrFootage'
@@ -16,7 +15,7 @@ import { enqueueExport } from './run'
 function stateOf(state: EditorState, compositionId: string | null): EditorState {
   if (compositionId !== null && !state.compositions.some(({ id }) => id === compositionId))
     throw new Error('Diese Komposition gibt es nicht mehr.')
-  return withNestedCaptions(exportedState(compositionId === null ? state : withOpen(state, compositionId)))
+  return exportedState(compositionId === null ? state : withOpen(state, compositionId))
 }
 
 const NO_CAPTIONS: CaptionWish = { inPicture: false, inside: false, beside: null }
