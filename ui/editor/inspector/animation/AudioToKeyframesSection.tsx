@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { audioKeyframes, isTrackAudible } from '@/common/audio'
-import { compositionWith } from '@/common/editing'
+import { compositionWith, withNestsOpen } from '@/common/editing'
 import { CLIP_PROPERTIES, type ClipPropertyName, clipPropertiesOf, clipPropertyLabel } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
@@ -55,7 +55,7 @@ export function AudioToKeyframesSection() {
     const project = compositionWith(currentProject.get()!, clip.id)
     const files = new ExtractedSounds(44_100)
     try {
-      const { tracks } = getState()
+      const { tracks } = withNestsOpen(getState())
       const levels = await workOn(work, () => levelsDuring(files, clip, item, { tracks, fps, band }))
       if (!levels) return
       const keyframes = audioKeyframes(levels, fps, range.minimum, range.maximum)
