@@ -50,7 +50,8 @@ export function crossfadeCurve(position: number, type: string = 'constantPower')
 type SoundClip = Pick<
   TimelineClip,
   'start' | 'duration' | 'audio' | 'props' | 'keyframes' | 'crossfadeIn' | 'crossfadeOut'
->
+> &
+  Partial<Pick<TimelineClip, 'type'>>
 
 /** Volume keyframes in percent over clip seconds, from either place where projects hold them. */
 export function volumeKeyframesOf(clip: Pick<TimelineClip, 'audio' | 'keyframes'>): Keyframe<unknown>[] {
@@ -100,12 +101,19 @@ function volumeAt(clip: SoundClip, time: number): number {
   return Math.max(0, numberOr(volume, 100)) / 100
 }
 
+/** Decibels by which a clip that was levelled is louder than its volume says. */
+export function levelledBy({ audio }: Pick<TimelineClip, 'audio'>): number {
+  const { enabled, offsetDb } = audio?.effects?.autoLevel ?? {}
+  return enabled ? numberOr(offsetDb) : 0
+}
+
 /** What a clip itself makes of its volume `time` seconds after its start. Its effects hear the sound this loud. */
 export function clipVolumeAt(clip: SoundClip, time: number): number {
   if (clip.audio?.muted) return 0
-  return (
-    volumeAt(clip, time) * fadesAt(clip, time) * (clamp(numberOr(clip.audio?.clipGain, 100), 0, 200) / 100)
-  )
+  // The sounds of a composition go through the effects of its clips alone.
+  const levelled = clip.type === 'precomp' ? 10 ** (levelledBy(clip) / 20) : 1
+  const gain = (levelled * clamp(numberOr(clip.audio?.clipGain, 100), 0, 200)) / 100
+  return volumeAt(clip, time) * fadesAt(clip, time) * gain
 }
 
 /** What neighbours, speech and the track make of it, behind the clip's effects. */

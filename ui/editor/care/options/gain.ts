@@ -1,4 +1,4 @@
-import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
+import { clipAudioOf, drawnAt, levelledBy, volumeKeyframesOf } from '@/common/audio'
 import { clamp, numberOr } from '@/common/basics'
 import { actionWith, type EditorAction, soundsMeant } from '@/common/editing'
 import { clipIs, type EditorState, findClip, selectedClipIdsOf, type TimelineClip } from '@/common/project'
@@ -16,12 +16,6 @@ export function heardClips(state: EditorState): TimelineClip[] {
 export function setVolumeOf(clip: TimelineClip): number {
   const drawn = volumeKeyframesOf(clip).map(({ value }) => numberOr(value, 100))
   return drawn.length > 0 ? Math.max(0, ...drawn) : (clipAudioOf(clip).volume ?? 100)
-}
-
-/** Decibels by which a clip that was levelled is louder than its volume says. */
-function levelledBy({ audio }: TimelineClip): number {
-  const { enabled, offsetDb } = audio?.effects?.autoLevel ?? {}
-  return enabled ? numberOr(offsetDb) : 0
 }
 
 /** The edits that make a clip so loud. A drawn volume keeps its shape; lowered music has it drawn anew by the one beneath. */

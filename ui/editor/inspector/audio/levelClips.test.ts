@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { clipVolumeAt } from '@/common/audio'
 import { actionWith } from '@/common/editing'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { clipsOfFilm, type MediaItem } from '@/common/project'
@@ -77,6 +78,16 @@ test('leaving a clip while it is measured is asked about, and of two wishes the 
   await Promise.all(working)
   expect(clipOf(history.getState(), 'a').audio!.effects!.autoLevel).toMatchObject({ targetLUFS: -23 })
   expect([history.historyStack.length, lastingWork.get()]).toEqual([2, {}])
+})
+
+test('a composition is as loud as a whole as it was levelled to', async () => {
+  const scene = clip('a', 0, 4, { type: 'precomp', compositionId: 'scene' })
+  const { history } = openEditor('/p', project([track('t', [scene])]))
+  expect(await levelClips([scene], { targetLUFS: -14, maxPeak: -1 })).toMatchObject({ failures: '' })
+  const levelled = clipOf(history.getState(), 'a')
+  const { offsetDb } = levelled.audio!.effects!.autoLevel!
+  expect(offsetDb).toBeGreaterThan(3)
+  expect(20 * Math.log10(clipVolumeAt(levelled, 1))).toBeCloseTo(Number(offsetDb))
 })
 
 test('speakers who are chosen together come out alike, also where somebody claps', async () => {

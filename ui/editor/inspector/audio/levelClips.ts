@@ -30,6 +30,7 @@ export const isHeldByPeaks = ({ measuredLUFS = 0, offsetDb, targetLUFS }: AutoLe
   offsetDb !== undefined && targetLUFS !== undefined && targetLUFS - measuredLUFS - offsetDb >= 1
 
 export const canMeasureClip = (clip: TimelineClip, media?: MediaItem) =>
+  clip.type === 'precomp' ||
   Boolean(
     media &&
       media.hasAudio !== false &&
@@ -82,12 +83,13 @@ const SHORTEST = 0.5
 const AT_ONCE = 48_000
 
 /** Hears a clip with its volume and effects, each sample divided by its mean volume, which it answers. */
-async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem, signal: AbortSignal) {
+async function hear(meter: LoudnessMeter, clip: TimelineClip, film: EditorState, signal: AbortSignal) {
   const volume = meanVolume(clip)
   if (volume === 0) return volume
   const { start: startSec, duration: durationSec } = clip
   const track = { id: 'alone', name: '', type: 'audio' as const, clips: [clip] }
-  const mixer = new Mixer({ tracks: [track], media: [medium], startSec, durationSec })
+  const { media, compositions } = film
+  const mixer = new Mixer({ tracks: [track], media, compositions, startSec, durationSec })
   try {
     for await (const stretch of mixer.mix())
       for (let from = 0; from < stretch[0].length; from += AT_ONCE) {
@@ -106,9 +108,9 @@ async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem,
 }
 
 /** Two speakers may each have a microphone, left and right in one file. */
-function voiceOf({ mediaId, audio }: TimelineClip): string {
+function voiceOf({ id, mediaId, audio }: TimelineClip): string {
   const { enabled, mode } = audio?.effects?.channelFill ?? {}
-  return `${mediaId} ${enabled ? mode : ''}`
+  return `${mediaId ?? id} ${enabled ? mode : ''}`
 }
 
 /** The same wish for another sound. */
@@ -156,8 +158,8 @@ async function level(clips: readonly TimelineClip[], wanted: Wanted, signal: Abo
     const heard: [clip: TimelineClip, volume: number][] = []
     for (const clip of pieces)
       try {
-        if (!medium || !canMeasureClip(clip, medium)) throw new Error('keine lokale Datei mit Ton')
-        const volume = await hear(meter, alone(clip), medium, signal)
+        if (!canMeasureClip(clip, medium)) throw new Error('keine lokale Datei mit Ton')
+        const volume = await hear(meter, alone(clip), film.state(), signal)
         if (!Number.isFinite(meter.integrated) || volume === 0) throw new Error('Clip ist stumm')
         heard.push([clip, volume])
       } catch (reason) {
