@@ -53,12 +53,20 @@ test('it stops where the film has gone on to since the last tick, and has the pi
 
 test('a film whose pictures come later than its sound shows the same one at a time as the timeline', () => {
   const { transport, film } = playing(60)
-  transport.place(0.023)
-  film.currentTime = 4.123
+  const sound = { ...film }
+  transport.place(0.123)
+  transport.attachSound(sound as unknown as HTMLMediaElement)
+  film.currentTime = 4.223
+  vi.advanceTimersByTime(50)
+  expect(sound.currentTime).toBeCloseTo(4.1)
   transport.stop()
   expect(transport.getTime()).toBeCloseTo(4.1)
   transport.seek(1)
-  expect(film.currentTime).toBeCloseTo(1.024)
+  expect(film.currentTime).toBeCloseTo(1.124)
+  transport.play()
+  Object.assign(film, { currentTime: 60, ended: true })
+  transport.elementEnded()
+  expect(transport.getTime()).toBe(60)
 })
 
 test('a light copy that gets ready while its film plays goes on where that was', () => {

@@ -128,7 +128,7 @@ export class SourceTransport implements SourcePlayer {
     element?.pause()
     this.#sound?.pause()
     // Forwards the film has gone on since the last tick. Either way its picture may be another than that of its time.
-    if (element && rate > 0) this.#show(element.currentTime - this.#delay)
+    if (element && rate > 0) this.#show(element.currentTime - (element.ended ? 0 : this.#delay))
     this.place()
   }
 
@@ -170,8 +170,8 @@ export class SourceTransport implements SourcePlayer {
     const { time, rate } = this.view.get()
     const element = this.#element
     if (element && rate > 0) {
-      const at = element.paused ? time + this.#delay : element.currentTime
-      this.#show(at - this.#delay)
+      const at = element.paused ? time : element.currentTime - this.#delay
+      this.#show(at)
       const sound = this.#sound
       if (sound && !sound.seeking && Math.abs(sound.currentTime - at) > OUT_OF_STEP_S * rate)
         sound.currentTime = at
