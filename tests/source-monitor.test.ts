@@ -146,3 +146,18 @@ test('beside source and film, the scopes of a narrow window leave the right pane
     panel.contains(document.elementFromPoint(panel.getBoundingClientRect().left + 9, y))
   expect(await page.$eval('[aria-label="Breite des rechten Panels"] + aside', isFree, y + 9)).toBe(true)
 })
+
+test('who leaves the project beside an open source finds it at the same picture', async () => {
+  const openStrand = async () => {
+    await page.click('[aria-label="Strand.mp4 zur Timeline hinzufügen"]', { count: 2 })
+    await page.waitForSelector('[aria-label=Quellmonitor]:focus')
+  }
+  await openStrand()
+  await press('Home')
+  await press('ArrowRight', 30)
+  await click(page, '[title="Zurück zum Dashboard"]')
+  await click(page, '[data-project]')
+  await page.waitForSelector('[data-clip-id]')
+  await openStrand()
+  expect(await timecode('source-timecode')).toBe('00:00:01:00')
+})

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { marksOf } from '@/common/editing'
 import type { MediaItem, SourceMarks } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -90,19 +90,17 @@ function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: Sourc
   const [transport] = useState(() => new SourceTransport({ duration, fps, initialTime: marks.playhead }))
 
   useEffect(() => transport.fit(duration, fps), [transport, duration, fps])
-  useEffect(() => {
+  // Who leaves the project has it saved right behind this.
+  useLayoutEffect(() => {
     const unregister = setSourcePlayer(transport)
-    const end = endingAll(
+    return endingAll(
       unregister,
       // A command that opens another medium must not move this one.
       subscribe(() => getState().sourceMediaId !== id && unregister()),
       transport.view.subscribe(() => transport.playing && playAlone(transport)),
+      () => transport.stop(),
+      () => dispatch({ type: 'SET_SOURCE_PLAYHEAD', payload: { mediaId: id, time: transport.getTime() } }),
     )
-    return () => {
-      end()
-      transport.stop()
-      dispatch({ type: 'SET_SOURCE_PLAYHEAD', payload: { mediaId: id, time: transport.getTime() } })
-    }
   }, [transport, id, dispatch, getState, subscribe])
 
   return (
