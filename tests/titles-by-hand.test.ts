@@ -186,6 +186,16 @@ test('words that are typed anew come when those before did', async () => {
   expect(await times()).toBe('0.00 0.50 2.00 3.00')
 })
 
+test('a look that is kept is seen, whatever was searched for before', async () => {
+  await tab('Stil')
+  await page.type('input[placeholder="Stil suchen…"]', 'neon')
+  await page.locator('[title="Aussehen dieses Textes als Stil behalten"]').click()
+  await page.waitForSelector('[role=dialog] input')
+  await page.keyboard.type('Konzert')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('aside ::-p-text(Konzert)')
+})
+
 test('Escape gives up a drag in the colours, and each chosen title keeps its own', async () => {
   await pressKeys(page, 'Control+KeyD')
   await vi.waitFor(async () => expect(await titles()).toHaveLength(2))

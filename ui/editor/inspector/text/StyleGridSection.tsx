@@ -72,6 +72,7 @@ export function TextStyleSection() {
       saveUserTextStyle({ name, config: captureTextStyle(clip.props) })
       setOwn(loadUserTextStyles())
       setCategory('custom')
+      setSearch('')
     } catch (error) {
       globalToast.error(`Stil konnte nicht gespeichert werden: ${(error as Error).message}`)
     }
