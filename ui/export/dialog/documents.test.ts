@@ -10,7 +10,11 @@ test('a silent film has no sound in other programs either, also when it was take
   const written: string[] = []
   vi.stubGlobal('desktopApi', {
     dialog: { saveFile: async () => '/Schnitt.edl' },
-    multicam: { timecodes: async (paths: string[]) => paths.map(() => '14:00:00:00') },
+    // A recorder says when it began in seconds of the day.
+    multicam: {
+      timecodes: async (paths: string[]) =>
+        paths.map((path) => (path.endsWith('.wav') ? 50_401.5 : '14:00:00:00')),
+    },
     fs: { writeFile: async (_: string, text: string) => written.push(text) && { success: true } },
   })
   const clips = ['loud', 'silent'].map((title, i) => ({
@@ -51,6 +55,11 @@ test('a silent film has no sound in other programs either, also when it was take
       'LOUD A C 14:00:00:00',
     ])
   }
+  const sound = { ...clips[0], type: 'audio', mediaId: 'recorder', url: undefined }
+  const recorder = { id: 'recorder', name: 'Ton.wav', type: 'audio' as const, path: '/Ton.wav' }
+  const heard = [{ id: 't2', name: 'Ton', type: 'audio', clips: [sound] }] as TimelineTrack[]
+  await exportDocument('edl', { ...order, state: project(heard, { media: [recorder] }) })
+  expect(written.pop()).toContain('TON      A    C         14:00:01:13 ')
   order.state.tracks = tracks.map((track) => ({ ...track, muted: true }))
   for (const format of ['omf', 'adm'] as const)
     await expect(exportDocument(format, order)).rejects.toThrow('nichts zu hören')

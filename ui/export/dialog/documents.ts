@@ -1,3 +1,4 @@
+import { inLanes } from '@/common/async'
 import { pick } from '@/common/basics'
 import { withNestsOpen } from '@/common/editing'
 import { type DocumentFormat, findFormat, renderRangeOf } from '@/common/export'
@@ -11,6 +12,7 @@ import {
 } from '@/common/export/interchange'
 import { isGraphicProjectExport } from '@/common/graphics'
 import { filePathOf } from '@/common/media/address'
+import { frameNumber, frameTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import { askSavePath } from '../savePath'
 import type { ExportedFilm, FilmOrder } from './film'
@@ -51,22 +53,19 @@ const projectOf = ({ state, settings, canvas, size }: FilmOrder): InterchangePro
   size,
 })
 
-const AT_ONCE = 8
-
-/** The media with what their cameras' clocks said. */
+/** The media with what the clocks of their cameras and recorders said. */
 async function withTimecodes(project: InterchangeProject): Promise<InterchangeProject> {
-  const used = new Set(project.tracks.flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
-  const films = project.media.filter(({ id, type }) => type === 'video' && used.has(id))
-  const timecodes = new Map<string, string>()
-  for (let at = 0; at < films.length; at += AT_ONCE) {
-    const some = films.slice(at, at + AT_ONCE)
-    const paths = some.map(({ path, url }) => filePathOf(path || url))
-    const found = await desktop()
-      .multicam.timecodes(paths)
+  const { tracks, fps } = project
+  const used = new Set(tracks.flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
+  const media = await inLanes(project.media, { lanes: 8 }, async (medium) => {
+    if (medium.type === 'image' || !used.has(medium.id)) return medium
+    const path = filePathOf(medium.path || medium.url)
+    const [began] = await desktop()
+      .multicam.timecodes([path])
       .catch(() => [])
-    for (const [i, { id }] of some.entries()) if (typeof found[i] === 'string') timecodes.set(id, found[i])
-  }
-  const media = project.media.map((medium) => ({ ...medium, timecode: timecodes.get(medium.id) }))
+    const timecode = typeof began === 'number' ? frameTimecode(frameNumber(began, fps), fps) : began
+    return { ...medium, timecode }
+  })
   return { ...project, media }
 }
 
