@@ -239,13 +239,21 @@ test('other words in a clip stand in its subtitles, broken like all others, and 
     caption('first', 4, 2, 'Lea: Das Meer'),
     caption('second', 6, 2),
     caption('after', 8, 2),
+    caption('shown again', 12, 2),
   ]
-  const clips = [clip('a', 0, 4), clip('b', 4, 4, { mediaId: 'made' }), clip('c', 8, 4)]
-  const film = project([track('t', captions, { type: 'text' }), track('v', clips)], { rippleMode: true })
+  const made = { mediaId: 'made' }
+  const clips = [clip('a', 0, 4), clip('b', 4, 4, made), clip('c', 8, 4), clip('again', 12, 4, made)]
+  const english = [clip('en', 4, 4, { type: 'text', isCaption: true, props: { language: 'en' } })]
+  const texts = [track('e', english, { type: 'text' }), track('t', captions, { type: 'text' })]
+  const film = project([...texts, track('v', clips)], { rippleMode: true })
   const entities = [{ ...storyboard.entities[0]!, id: 'lea', name: 'Lea' }]
   const manifest = { brief: DEFAULT_AUTO_BRIEF, storyboard: { ...storyboard, entities } }
   const after = (words: string) => {
-    const changed = run(film, ...rewordCaptions(film, 'made', words, manifest)).tracks[0]!.clips
+    const [translated, { clips: changed = [] } = {}] = run(
+      film,
+      ...rewordCaptions(film, 'made', words, manifest),
+    ).tracks
+    expect(translated).toEqual(texts[0])
     expect(changed.every(({ props }) => props?.color === '#ffff00')).toBe(true)
     return changed.toSorted((a, b) => a.start - b.start).map(({ props }) => props?.text)
   }
@@ -254,6 +262,8 @@ test('other words in a clip stand in its subtitles, broken like all others, and 
     'Lea: Für niemanden Toni',
     'Geh schlafen',
     'after',
+    'Für niemanden Toni',
+    'Geh schlafen',
   ])
-  expect(after('Ja')).toEqual(['before', 'Lea: Ja', 'after'])
+  expect(after('Ja')).toEqual(['before', 'Lea: Ja', 'after', 'Ja'])
 })

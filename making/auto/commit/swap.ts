@@ -1,10 +1,12 @@
-import { generateId } from '@/common/basics'
-import { buildCaptionClips } from '@/common/captions'
+import { generateId, joinedSpans } from '@/common/basics'
+import { buildCaptionClips, languageOfTrack } from '@/common/captions'
 import { actionWith, type EditorAction, heldClips, newSourceOf } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
+  inTimeOrder,
   type MediaItem,
+  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
   takeOf,
@@ -57,39 +59,41 @@ export const rewordCaptions = (
   { brief, storyboard }: Pick<AutoVideoManifest, 'brief' | 'storyboard'>,
 ): EditorAction[] =>
   editPlaces(film, (place) => {
-    const shown = clipsFrom(place, mediaId)
     const held = heldClips(place)
-    const isOver = ({ start, duration }: TimelineClip) => {
-      const middle = start + duration / 2
-      return shown.some((clip) => clip.start <= middle && middle < clipEnd(clip))
-    }
-    const captions = place
-      .flatMap(({ id: trackId, clips }) => clips.map((clip) => ({ trackId, clip })))
-      .filter(({ clip }) => clip.isCaption && !held.has(clip.id) && isOver(clip))
-      .toSorted((a, b) => a.clip.start - b.clip.start)
-    if (!captions[0]) return []
-    const { trackId, clip: old } = captions[0]
-    const end = clipEnd(captions.at(-1)!.clip)
-    // Who speaks was named where somebody else had spoken before.
-    const speaker = storyboard?.entities.find(({ name }) => textOf(old).startsWith(`${name}: `))
-    const lineId = 'new'
-    const made = buildCaptionClips({
-      lineResults: [{ lineId, text, durationS: end - old.start, speaker: speaker?.id }],
-      lineTimings: { [lineId]: { startS: old.start } },
-      speakerNames: speaker && { [speaker.id]: speaker.name },
-      batchId: generateId(),
-      language: brief.language,
-      style: brief.subtitleStyle,
+    const shown = clipsFrom(place, mediaId).map((clip) => [clip.start, clipEnd(clip)] as const)
+    // A clip that is shown twice says it twice.
+    return joinedSpans(shown, SAME_TIME_S).flatMap(([from, to]) => {
+      const isOver = ({ id, start, duration, isCaption }: TimelineClip) =>
+        isCaption && !held.has(id) && from <= start + duration / 2 && start + duration / 2 < to
+      const written = place.filter(({ clips }) => clips.some(isOver))
+      // Those of another language keep their words.
+      const track =
+        written.find((one) => languageOfTrack(one)?.startsWith(brief.language)) ??
+        written.find((one) => !languageOfTrack(one))
+      const captions = inTimeOrder(track?.clips.filter(isOver) ?? [])
+      const [old] = captions
+      if (!track || !old) return []
+      const end = clipEnd(captions.at(-1)!)
+      // Who speaks was named where somebody else had spoken before.
+      const speaker = storyboard?.entities.find(({ name }) => textOf(old).startsWith(`${name}: `))
+      const made = buildCaptionClips({
+        lineResults: [{ lineId: 'new', text, durationS: end - old.start, speaker: speaker?.id }],
+        lineTimings: { new: { startS: old.start } },
+        speakerNames: speaker && { [speaker.id]: speaker.name },
+        batchId: generateId(),
+        language: brief.language,
+        style: brief.subtitleStyle,
+      })
+      return [
+        ...captions.map(({ id }) => actionWith('DELETE_CLIP', { clipId: id, forceRipple: false })),
+        ...made.map(({ id, title, start, props, ...cue }) => {
+          const { text, wordTimes } = props!
+          const duration = Math.min(cue.duration, end - start)
+          const clip = { ...old, id, title, start, duration, props: { ...old.props, text, wordTimes } }
+          return actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip })
+        }),
+      ]
     })
-    return [
-      ...captions.map(({ clip }) => actionWith('DELETE_CLIP', { clipId: clip.id, forceRipple: false })),
-      ...made.map(({ id, title, start, props, ...cue }) => {
-        const { text, wordTimes } = props!
-        const duration = Math.min(cue.duration, end - start)
-        const clip = { ...old, id, title, start, duration, props: { ...old.props, text, wordTimes } }
-        return actionWith('ADD_CLIP_TO_TRACK', { trackId, clip })
-      }),
-    ]
   })
 
 /** Every piece of the old clip shows the new one, each at its place and as long as before, in nested compositions too. */

@@ -143,6 +143,7 @@ export const reworkTool = ({ wish, shots, runRework, swap, reword }: Surrounding
       shotId: shot.shotId,
       note,
       runId: shot.manifest.runId,
+      ...(says && { captions: 'Those in other languages still say the old words: correct them, too.' }),
       ...(isCutOff && {
         warning: `The new words need ${length} s, and the clip is shown for ${clip.duration} s: lengthen it, and move what follows, or tell the user.`,
       }),
