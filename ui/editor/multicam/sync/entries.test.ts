@@ -34,6 +34,15 @@ test.each([
   },
 )
 
+test('a wedding from nine in the morning until after midnight lies in its order', async () => {
+  const began = ['20:30:00:00', '09:00:00:00', '14:00:00:00', '21:05:00:00', '00:10:00:00']
+  host.multicam.timecodes.mockResolvedValue(began)
+  host.multicam.soundOffsets.mockRejectedValue(new Error('nothing common'))
+  const options = { onProgress: () => {}, signal: new AbortController().signal }
+  const found = await offsetsOf('timecode', [...'abcde'].map(entry), options)
+  expect(found.map(({ offset }) => Math.round(offset / 60))).toEqual([0, -690, -390, 35, 220])
+})
+
 test('cameras whose times are still being read are not placed once that was given up', async () => {
   const stop = new AbortController()
   host.multicam.timecodes.mockImplementation(async () => {

@@ -23,12 +23,6 @@ function secondsOf(began: Began, isCounted: boolean): number {
   return frame / (isCounted || text.includes(';') ? exactFrameRate(fps) : Math.round(fps))
 }
 
-/** Where a clock begins anew: who films into the next day goes on seconds later. */
-const midnightOf = (began: Began): Began =>
-  'text' in began
-    ? { ...began, text: began.text.replace(/\d+/g, '00').replace('00', '24') }
-    : { seconds: 86_400 }
-
 /**
  * By the cameras' own clocks. At 23.976 pictures a second, a clock that has counted them since it was set is 3.6 s an hour
  * behind the day's; others are set anew for each recording.
@@ -42,13 +36,19 @@ export function syncClipsByTimecode(
   if (!reference) throw new Error('At least one clip is required')
   const began = timecodes.get(reference.id)
   if (!began) throw new Error(`No timecode metadata found for reference clip "${reference.id}"`)
-  const first = secondsOf(began, isCounted)
-  const day = secondsOf(midnightOf(began), isCounted)
+  const midnight = 'text' in began && { ...began, text: began.text.replace(/\d+/g, '00').replace('00', '24') }
+  const day = midnight ? secondsOf(midnight, isCounted) : 86_400
+  const times = [...timecodes.values()].flatMap((time) => (time ? secondsOf(time, isCounted) : []))
+  const since = (first: number, time: number) => (time - first + day) % day
+  const lengthFrom = (first: number) => Math.max(...times.map((time) => since(first, time)))
+  // A feast may go on behind midnight: it began with the one that all others follow soonest.
+  const [first = 0] = times.toSorted((a, b) => lengthFrom(a) - lengthFrom(b))
+  const placeOf = (time: Began) => since(first, secondsOf(time, isCounted))
   return clips.map(({ id: clipId }) => {
     const time = timecodes.get(clipId)
-    if (!time) return { clipId, offset: 0, warning: 'missing_timecode' }
-    const offset = secondsOf(time, isCounted) - first
-    return { clipId, offset: offset - day * Math.round(offset / day) }
+    return time
+      ? { clipId, offset: placeOf(time) - placeOf(began) }
+      : { clipId, offset: 0, warning: 'missing_timecode' }
   })
 }
 
