@@ -1,11 +1,12 @@
 import { lookUp } from '@/common/basics'
 import { filePathOf, toLocalMediaUrl, withSlashes, withTexts } from '@/common/media'
 import { type MediaItem, migrated, refusalOf, type TimelineState } from '@/common/project'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, type CloudProjectManifest, cloudFileUrl } from './cloudApi'
 import { CLOUD_LACKS_IT } from './inWords'
-import { rememberMissing, rememberUploaded, uploadedMedia } from './uploaded'
+import { rememberMissing, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
 
 /** Replaces whole texts wherever they stand, names of fields too: ids, paths and addresses of media. */
 function replaceTexts<Value>(value: Value, replacements: ReadonlyMap<string, string>): Value {
@@ -70,20 +71,23 @@ async function loadAsset({ projectPath, cloudId }: Place, asset: CloudAsset): Pr
   return { uuid, path: loaded.path }
 }
 
-/** The media of a project that lie in the cloud as they are here, by their place there. */
-async function mediaHere({ projectPath, cloudId }: Place): Promise<Map<string, LocalCopy>> {
-  const listed = await desktop().assetAPI.list(projectPath)
-  if (!listed.success) throw new Error(listed.error)
+/** The media of a project that this computer and the cloud had alike, by their place there. */
+async function mediaHere({ projectPath, cloudId }: Place) {
+  const listed = orThrow(await desktop().assetAPI.list(projectPath))
   const known = Object.entries(cloudId ? uploadedMedia(cloudId) : {})
   return new Map(
-    known.flatMap(([uuid, { remoteKey, contentHash }]): [string, LocalCopy][] => {
+    known.flatMap(([uuid, file]): [string, LocalCopy & UploadedFile][] => {
       const asset = lookUp(listed.assets, uuid)
-      if (!asset || (asset.checksum ?? '') !== contentHash) return []
+      if (!asset || (asset.checksum ?? '') !== file.contentHash) return []
       const path = asset.local_path ? `${projectPath}/${asset.local_path}` : asset.original_path
-      return [[remoteKey, { uuid, path }]]
+      return [[file.remoteKey, { ...file, uuid, path }]]
     }),
   )
 }
+
+/** Where one of both only links to the file, sizes tell whether another one has taken its place. */
+const isStill = (copy: UploadedFile, { contentHash, sizeBytes }: CloudAsset) =>
+  copy.contentHash && contentHash ? copy.contentHash === contentHash : copy.sizeBytes === sizeBytes
 
 function replacementsFor(item: MediaItem | undefined, asset: CloudAsset, copy: LocalCopy) {
   const texts: [string | null | undefined, string][] = [
@@ -122,22 +126,21 @@ export async function fetchInto(
   const replacements = new Map<string, string>()
   const files = new Map<string, string>()
   for (const asset of manifest.assets) {
-    const copy = here.get(asset.remoteKey) ?? (await loadAsset(place, asset))
+    const former = here.get(asset.remoteKey)
+    const copy = former && isStill(former, asset) ? former : await loadAsset(place, asset)
     if (!copy) {
       missing.push(asset)
       continue
     }
+    if (former && copy !== former)
+      orThrow(await desktop().assetAPI.update(place.projectPath, former.uuid, { removed: true }))
     const item = timeline.media?.find(({ id }) => id === asset.assetId)
     if (!item) files.set(asset.originalName, copy.path)
     for (const [from, to] of replacementsFor(item, asset, copy)) replacements.set(from, to)
   }
   await keepFormer?.()
-  const saved = await desktop().timelineAPI.save(
-    place.projectPath,
-    withFilesNamed(replaceTexts(timeline, replacements), files),
-    true,
-  )
-  if (!saved.success) throw new Error(saved.error)
+  const saved = withFilesNamed(replaceTexts(timeline, replacements), files)
+  orThrow(await desktop().timelineAPI.save(place.projectPath, saved, true))
   // Whoever opens it next still hears of them.
   if (place.cloudId) rememberMissing(place.cloudId, missing)
   return missing.map(({ originalName }) => originalName)

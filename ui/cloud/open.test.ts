@@ -38,6 +38,7 @@ const host = {
     }),
   ),
   list: vi.fn(async () => ({ success: true, assets: {} as object })),
+  update: vi.fn(async () => ({ success: true })),
   import: async () => ({ success: true, uuid: 'here', metadata: { checksum: 'c', size: 1 } }),
 }
 
@@ -175,13 +176,17 @@ test('what another computer could not get is sent once, by the one that has it',
   expect((syncProject.mock.calls[0]![0] as { assets: object[] }).assets).toHaveLength(1)
 })
 
-test('a film whose card was removed here is not loaded once more', async () => {
-  cloudFileUrl.mockResolvedValueOnce({ success: true, data: 'https://cloud/a' })
+test.each([
+  ['a film whose card was removed here is not loaded once more', '', 0],
+  ['a film that plays another file on the other computer plays it here, too', 'interpreted', 1],
+])('%s', async (_, contentHash, loads) => {
+  cloudFileUrl.mockResolvedValue({ success: true, data: 'https://cloud/a' })
   const film = asset('a', 'projects/u/p1/media/a.mp4')
   await open([film])
   const here = { local_path: 'assets/media/a.mp4', checksum: 'c', removed: true }
   host.list.mockResolvedValueOnce({ success: true, assets: { here } })
   host.urlToFile.mockClear()
-  expect((await open([film])).answer).toMatchObject({ success: true, missing: [] })
-  expect(host.urlToFile).not.toHaveBeenCalled()
+  expect((await open([{ ...film, contentHash }])).answer).toMatchObject({ success: true, missing: [] })
+  expect(host.urlToFile).toHaveBeenCalledTimes(loads)
+  expect(host.update, 'versions of this computer may still play the former one').toHaveBeenCalledTimes(loads)
 })
