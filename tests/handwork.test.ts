@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { sleep } from '@/common/basics'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, foldersIn, importFilm, onPicture, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -116,12 +117,21 @@ test('a stroke of paint stays on the picture until it is taken back', async () =
   await app.page.locator('[title^=Pinsel]').click()
   await paint([60, 20], [80, 30])
   await app.page.locator('[title^=Klonen]').click()
-  await pressKeys(app.page, 'KeyL')
-  await app.page.waitForSelector('[data-testid=paint-tool]', { hidden: true })
-  await pressKeys(app.page, 'KeyK')
-  await app.page.waitForSelector('[data-testid=paint-tool]')
+  const runFilm = async () => {
+    await pressKeys(app.page, 'KeyL')
+    await app.page.waitForSelector('[data-testid=paint-tool]', { hidden: true })
+    await pressKeys(app.page, 'KeyK')
+    await app.page.waitForSelector('[data-testid=paint-tool]')
+  }
+  await runFilm()
   await paint([36.5, 70], [36.6, 70])
   await expect.poll(async () => (await middleOf('white'))?.y).toBeGreaterThan(55)
+  // Further strokes go on beside the first.
+  await runFilm()
+  const white = (await middleOf('white'))!
+  await paint([60, 70], [60.1, 70])
+  await sleep(500)
+  expect((await middleOf('white'))!.x).toBeCloseTo(white.x, 0)
   // Nobody goes on painting in vain.
   await app.page.locator('[aria-label^="Lock: Main"]').click()
   await app.page.waitForSelector('[data-testid=paint-tool]', { hidden: true })

@@ -1,4 +1,4 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 import { hundredths } from '@/common/basics'
 import type { PaintStroke, Point } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
@@ -43,7 +43,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
   const [pointer, setPointer] = useState<Point | null>(null)
   /** Where the copied picture comes from; strokes after the first go on beside it. */
   const [source, setSource] = useKept<Point | null>(`paint source ${clip.id}`, null)
-  const offset = useRef<Point | null>(null)
+  const [offset, setOffset] = useKept<Point | null>(`paint offset ${clip.id}`, null)
 
   const stroke = useStroke()
   const changeBrush = (changes: Partial<typeof brush>) => setBrush({ ...brush, ...changes })
@@ -52,10 +52,10 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
     const at = space.toPicture(place)
     if (tool === 'clone' && (altKey || !source)) {
       setSource(at)
-      offset.current = null
+      setOffset(null)
       return
     }
-    if (tool === 'clone' && source) offset.current ??= { x: source.x - at.x, y: source.y - at.y }
+    if (tool === 'clone' && source && !offset) setOffset({ x: source.x - at.x, y: source.y - at.y })
     stroke.begin(at)
   }
   function move(place: Point) {
@@ -75,7 +75,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
       brush,
       points: way.map(({ x, y }) => ({ x: hundredths(x), y: hundredths(y) })),
     }
-    if (tool === 'clone') painting.cloneSource = offset.current!
+    if (tool === 'clone') painting.cloneSource = offset!
     dispatch({ type: 'ADD_PAINT_STROKE', payload: { clipId: clip.id, stroke: painting } })
   }
   function clear() {
@@ -86,10 +86,7 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
   const size = (brush.size / 100) * space.width
   const unit = 1 / scale
   const copied =
-    tool === 'clone' &&
-    (offset.current && pointer
-      ? { x: pointer.x + offset.current.x, y: pointer.y + offset.current.y }
-      : source)
+    tool === 'clone' && (offset && pointer ? { x: pointer.x + offset.x, y: pointer.y + offset.y } : source)
   const [tip, mark] = [pointer, copied].map((place) => place && space.toCanvas(place))
   return (
     <HandSurface
