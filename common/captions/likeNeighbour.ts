@@ -4,7 +4,7 @@ import { timedWords } from './timed'
 import { captionLanguage, isCaption } from './track'
 
 /** What belongs to the words of a caption; all other properties are its look. */
-const OF_WORDS = ['text', 'heardText', 'language', 'wordTimes', 'wordStyles'] as const
+const OF_WORDS = ['text', 'heardText', 'language', 'wordStyles'] as const
 
 const wordTimesOf = ({ props }: TimelineClip) => props?.wordTimes as number[] | undefined
 
@@ -42,7 +42,8 @@ export function captionLike(clip: TimelineClip, model: TimelineClip): TimelineCl
         OF_WORDS.flatMap((name) => (props?.[name] === undefined ? [] : [[name, props[name]]])),
       ),
       text,
-      ...(lit ? { wordActive: { ...lit, times } } : wordTimesOf(model) && { wordTimes: times }),
+      ...(lit && { wordActive: { ...lit, times } }),
+      ...(wordTimesOf(model) && { wordTimes: times }),
     },
   }
 }

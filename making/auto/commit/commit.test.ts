@@ -4,6 +4,7 @@ import { clip, project, run, track } from '@/common/editing/testing'
 import { VIDEO_ENGINES } from '@/common/generation'
 import { lowerPlan } from '@/common/plan'
 import type { EditorState } from '@/common/project'
+import { textOf } from '@/common/text'
 import { createSeriesBible, type Storyboard, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import { createManifest } from '../manifest'
@@ -254,7 +255,7 @@ test('other words in a clip stand in its subtitles, broken like all others, and 
       ...rewordCaptions(film, 'made', words, manifest),
     ).tracks
     expect(translated).toEqual(texts[0])
-    expect(changed.every(({ props }) => props?.color === '#ffff00')).toBe(true)
+    expect(changed.every(({ props }) => props?.color === '#ffff00' && !props.wordTimes)).toBe(true)
     return changed.toSorted((a, b) => a.start - b.start).map(({ props }) => props?.text)
   }
   expect(after('Für niemanden, Toni. Geh schlafen!')).toEqual([
@@ -266,4 +267,21 @@ test('other words in a clip stand in its subtitles, broken like all others, and 
     'Geh schlafen',
   ])
   expect(after('Ja')).toEqual(['before', 'Lea: Ja', 'after', 'Ja'])
+})
+
+test.each<[string, object]>([
+  ['light up', { props: { text: 'Das Meer', wordActive: { color: '#ff0000', times: [0, 3] } } }],
+  ['lit up in earlier versions', { captionData: { text: 'Das Meer', words: [{ text: 'Das' }] } }],
+])('captions whose spoken words %s say the new ones, each at its time', (_, look) => {
+  const caption = clip('caption', 0, 4, { type: 'text', isCaption: true, ...look })
+  const film = project([track('t', [caption]), track('v', [clip('a', 0, 4, { mediaId: 'made' })])])
+  const manifest = { brief: DEFAULT_AUTO_BRIEF, storyboard }
+  const [made] = run(film, ...rewordCaptions(film, 'made', 'Geh jetzt schlafen', manifest)).tracks[0]!.clips
+  expect(textOf(made!)).toBe('Geh jetzt schlafen')
+  const { captionData, props } = made!
+  expect(captionData?.words ?? props?.wordActive).toMatchObject(
+    captionData
+      ? [{ text: 'Geh' }, { text: 'jetzt' }, {}]
+      : { times: [0, expect.any(Number), expect.any(Number)] },
+  )
 })

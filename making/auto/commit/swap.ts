@@ -1,5 +1,5 @@
 import { generateId, joinedSpans } from '@/common/basics'
-import { buildCaptionClips, languageOfTrack } from '@/common/captions'
+import { buildCaptionClips, captionLike, languageOfTrack } from '@/common/captions'
 import { actionWith, type EditorAction, heldClips, newSourceOf } from '@/common/editing'
 import {
   clipEnd,
@@ -86,10 +86,9 @@ export const rewordCaptions = (
       })
       return [
         ...captions.map(({ id }) => actionWith('DELETE_CLIP', { clipId: id, forceRipple: false })),
-        ...made.map(({ id, title, start, props, ...cue }) => {
-          const { text, wordTimes } = props!
-          const duration = Math.min(cue.duration, end - start)
-          const clip = { ...old, id, title, start, duration, props: { ...old.props, text, wordTimes } }
+        ...made.map((cue) => {
+          const duration = Math.min(cue.duration, end - cue.start)
+          const clip = captionLike({ ...cue, groupId: old.groupId, duration }, old)
           return actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip })
         }),
       ]
