@@ -1,7 +1,7 @@
 import { generateId } from '@/common/basics'
+import { captionLike, captionNear } from '@/common/captions'
 import { actionWith, type EditorAction, heldClips } from '@/common/editing'
 import { clipEnd, clipsOfFilm, type EditorState } from '@/common/project'
-import { scaledText } from '@/common/text'
 import type { AutoAssets, AutoVideoManifest } from '../records'
 import { materialOf } from './material'
 import { editClipsOf } from './swap'
@@ -27,7 +27,6 @@ function captionsFor(
   const { captionClips, layout } = materialOf(run)
   const track = tracks.find(({ id }) => id === run.summary?.subtitleTrackId)
   const held = heldClips(tracks)
-  const size = Number(track?.clips[0]?.props?.fontSize)
   return due.flatMap(([shotId, mediaId]) => {
     const span = layout.shots.find(({ id }) => id === shotId)
     const place = tracks
@@ -35,13 +34,13 @@ function captionsFor(
       .find((clip) => clip.mediaId === mediaId && !held.has(clip.id))
     if (!track || !span || !place) return []
     const moved = place.start - span.startS
+    const near = captionNear(track.clips, place.start)
     return (captionClips ?? []).flatMap((caption) => {
-      const clip = { ...caption, id: generateId('caption'), start: caption.start + moved }
+      const own = { ...caption, id: generateId('caption'), start: caption.start + moved }
+      const clip = near ? captionLike(own, near) : own
       const isHere = caption.start >= span.startS && caption.start < span.endS
       const isTaken = track.clips.some((other) => other.start < clipEnd(clip) && clipEnd(other) > clip.start)
-      if (!isHere || isTaken) return []
-      const scale = size / Number(clip.props?.fontSize) || 1
-      return [actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: scaledText(clip, scale) })]
+      return isHere && !isTaken ? [actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip })] : []
     })
   })
 }

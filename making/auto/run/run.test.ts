@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
+import type { TimelineClip } from '@/common/project'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { createRunRegistry } from '@/making/runs'
 import { allShots, storyboardFromModel } from '@/making/script'
@@ -337,11 +338,12 @@ test.each([
   ])
   const film = () => disk.file().tracks.filter(({ type }) => type === 'video')
   const kinds = () => film().flatMap(({ clips }) => clips.map(({ type }) => type))
-  const captions = () =>
+  const texts = () =>
     disk
       .file()
       .tracks.filter(({ type }) => type === 'text')
-      .flatMap(({ clips }) => clips.map(({ props }) => props?.text))
+      .flatMap(({ clips }) => clips)
+  const captions = () => texts().map(({ props }) => props?.text)
   expect(kinds()).toEqual(['video', 'image', 'video'])
   const row = places(film())
   // Nobody says yet what belongs to the missing clip.
@@ -349,14 +351,14 @@ test.each([
 
   const ordered = vi.fn(async () => ({ url: '/clip' }))
   generate = ordered
-  if (isDeleted) {
-    const now = await readFilm(path, disk.api)
-    const withoutPictures = ({ clips, ...one }: (typeof now.tracks)[number]) => ({
-      ...one,
-      clips: clips.filter(({ type }) => type !== 'image'),
-    })
-    disk.write({ ...now, tracks: now.tracks.map(withoutPictures) })
-  }
+  const now = await readFilm(path, disk.api)
+  const yellow = (clip: TimelineClip) =>
+    clip.type === 'text' ? { ...clip, props: { ...clip.props, color: 'yellow' } } : clip
+  const byHand = ({ clips, ...one }: (typeof now.tracks)[number]) => ({
+    ...one,
+    clips: clips.filter(({ type }) => !isDeleted || type !== 'image').map(yellow),
+  })
+  disk.write({ ...now, tracks: now.tracks.map(byHand) })
   const left = await findUnfinishedManifest(filesInMemory(files).fs, path)
   expect(await goOn(left!, services)).toMatchObject({ outcome: 'done', error: null })
   const made = [['video', 'video', 'video'], row]
@@ -369,6 +371,7 @@ test.each([
       : made,
   )
   expect([ordered.mock.calls.length, captions().length]).toEqual(isDeleted ? [0, 2] : [1, 3])
+  expect(texts().every(({ props }) => props?.color === 'yellow')).toBe(true)
   expect(await findUnfinishedManifest(filesInMemory(files).fs, path)).toBeNull()
 })
 
