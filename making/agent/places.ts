@@ -31,15 +31,6 @@ export function clipsCutBy(actions: readonly EditorAction[], state: Tracks): str
   return [...new Set(cut)].filter((id): id is string => typeof id === 'string' && known.has(id))
 }
 
-/** Where titles and the like are moved to; on the main track clips only change places. */
-const movesOf = (actions: readonly EditorAction[]): number[] =>
-  actions.flatMap((action) => {
-    if (action.type === 'MOVE_CLIP_BETWEEN_TRACKS') return action.payload.newStart
-    if (action.type !== 'MOVE_CLIP') return []
-    const { beforeClipId, intoGap, newStart } = action.payload
-    return beforeClipId === undefined && !intoGap ? newStart : []
-  })
-
 /** What a model knows of the clips while people go on editing by hand. */
 export function createKnownPlaces(first: EditorState) {
   let known = new Map(placesIn(first))
@@ -62,7 +53,7 @@ export function createKnownPlaces(first: EditorState) {
     /** Why changes don't fit any more: what they cut, or are to lie on, was changed by hand. It is told once. */
     newsFor(actions: readonly EditorAction[], state: EditorState): string | null {
       const edits = [...byHand, [last, state] as const].filter(([was, is]) => was.tracks !== is.tracks)
-      for (const time of [...placesOf(actions), ...movesOf(actions)])
+      for (const time of placesOf(actions, state))
         for (const [was, is] of edits) {
           const now = whereNow(was, is)(time)
           if (isSameTime(now.time, time) && now.isThere === whereNow(was, was)(time).isThere) continue

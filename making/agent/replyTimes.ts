@@ -1,6 +1,6 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { allClips, type EditorAction, whereNow } from '@/common/editing'
-import { clipEnd, type EditorState, isSameTime, SAME_TIME_S } from '@/common/project'
+import { clipEnd, type EditorState, findClip, isSameTime, SAME_TIME_S } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 
 /** Where changes cut the film. */
@@ -9,11 +9,16 @@ const cutsOf = (actions: readonly EditorAction[]): number[] =>
     isRecord(payload) ? [payload.inTime, payload.outTime, payload.splitTime].filter(isNumber) : [],
   )
 
-/** Where changes put something new into the film. */
-export const placesOf = (actions: readonly EditorAction[]): number[] =>
+/** Where changes put something; on the main track clips only change places. */
+export const placesOf = (actions: readonly EditorAction[], { tracks }: EditorState): number[] =>
   actions.flatMap(({ type, payload }) => {
     if (type === 'INSERT_FROM_SOURCE' || type === 'OVERWRITE_FROM_SOURCE') return payload?.targetTime ?? []
     if (type === 'ADD_CLIP_TO_TRACK') return payload.clip.start
+    if (type === 'MOVE_CLIP' || type === 'MOVE_CLIP_BETWEEN_TRACKS' || type === 'TRIM_CLIP_FULL') {
+      const isInRow = type === 'MOVE_CLIP' && (payload.beforeClipId !== undefined || payload.intoGap)
+      const stays = findClip(tracks, payload.clipId)?.clip.start === payload.newStart
+      return isInRow || stays ? [] : payload.newStart
+    }
     const marker = type === 'UPDATE_MARKER' ? payload.updates : type === 'ADD_MARKER' ? payload : undefined
     return marker?.time ?? []
   })
@@ -34,20 +39,21 @@ export function createReplyTimes() {
     follow(actions: readonly EditorAction[], before: EditorState, now: EditorState) {
       film = { first: film?.first ?? before, now }
       const known = new Set(allClips(before.tracks).map(({ id }) => id))
-      const times = placesOf(actions.filter(({ type }) => type === 'INSERT_FROM_SOURCE'))
+      const inserts = actions.filter(({ type }) => type === 'INSERT_FROM_SOURCE')
+      const times = placesOf(inserts, now)
       for (const clip of allClips(now.tracks))
         if (!known.has(clip.id) && times.some((time) => isSameTime(time, clip.start)))
           inserted.push({ from: clip.start, to: clipEnd(clip) })
     },
     /** Why a cut may hit something else than was meant, or something new come to lie elsewhere. */
-    newsFor(actions: readonly EditorAction[]): string | null {
+    newsFor(actions: readonly EditorAction[], state: EditorState): string | null {
       if (!film) return null
       const { first, now } = film
       const where = whereNow(first, now)
       const hasMoved = (time: number) =>
         [0, JUST_BEFORE_S].every((before) => !isSameTime(where(time - before).time + before, time))
       // The beginning of the film is that of now.
-      const places = placesOf(actions).filter((time) => time > SAME_TIME_S && !isOnNew(time, first))
+      const places = placesOf(actions, state).filter((time) => time > SAME_TIME_S && !isOnNew(time, first))
       const hit = [...cutsOf(actions), ...places].find(hasMoved)
       return hit === undefined
         ? null

@@ -144,6 +144,7 @@ const photoAt = (timeline_time: number): [string, object] => [
   'insert_from_source',
   { media_id: 'p', mode: 'insert', timeline_time },
 ]
+const WITHOUT_A: [string, object] = ['delete_clip', { clipId: 'a', forceRipple: true }]
 const titleAt = (start: number): [string, object] => ['add_clip', { clip: { text: 'Hallo', start } }]
 
 test.each<[string, [string, object][], boolean[]]>([
@@ -153,11 +154,7 @@ test.each<[string, [string, object][], boolean[]]>([
   ['at the end', [photoAt(12), photoAt(17), titleAt(18)], [true, true, true]],
   ['with words on it', [photoAt(4), titleAt(5)], [true, true]],
   ['before the film, with words', [photoAt(0), titleAt(0)], [true, true]],
-  [
-    'on what lay there before',
-    [['delete_clip', { clipId: 'a', forceRipple: true }], titleAt(4)],
-    [true, false],
-  ],
+  ['on what lay there before', [WITHOUT_A, titleAt(4)], [true, false]],
   [
     'as cuts in one clip',
     [1, 2, 3].map((splitTime) => ['split_clip', { clipId: 'a', splitTime }]),
@@ -166,6 +163,13 @@ test.each<[string, [string, object][], boolean[]]>([
   ['behind clips that changed places', [['move_clip', { clipId: 'b', start: 0 }], titleAt(9)], [true, true]],
   ['on clips that changed places', [['move_clip', { clipId: 'b', start: 0 }], titleAt(5)], [true, false]],
   ['behind the end of before', [photoAt(0), titleAt(14)], [true, true]],
+  ['in a title’s new place', [WITHOUT_A, ['move_clip', { clipId: 't', start: 9 }]], [true, false]],
+  [
+    'where a title begins',
+    [WITHOUT_A, ['trim_clip', { clipId: 't', newStart: 6, newDuration: 2 }]],
+    [true, false],
+  ],
+  ['behind a title’s end', [WITHOUT_A, ['trim_clip', { clipId: 't', newDuration: 2 }]], [true, true]],
   ['behind a title that moved', [['move_clip', { clipId: 't', start: 1 }], titleAt(8)], [true, true]],
 ])('what one reply puts %s lies where it was meant, or is asked for anew', async (_, calls, done) => {
   const row = ['a', 'b', 'c'].map((id, index) => clip(id, index * 4, 4))

@@ -133,7 +133,8 @@ export async function executeToolCall(
   try {
     const then = project.state()
     const after = changedAlone(then, actions)
-    const fault = times?.newsFor(actions) ?? places?.newsFor(actions, then) ?? faultOfChanges(then, after)
+    const fault =
+      times?.newsFor(actions, then) ?? places?.newsFor(actions, then) ?? faultOfChanges(then, after)
     if (fault) return only({ ok: false, error: fault })
     if (valuesEqual(then, after)) return only({ ...made, note: UNCHANGED })
     project.apply(actions.map(takingAlong), step)
