@@ -128,6 +128,8 @@ export interface MediaItem {
   subclipOut?: number
 }
 
+export const hasLostFile = ({ status }: MediaItem) => status === 'offline' || status === 'replaced'
+
 /** How media say what they were made of. */
 export const ORIGINS = ['excerptOf', 'soundOf', 'translationOf', 'changeOf', 'partOf', 'remixOf'] as const
 

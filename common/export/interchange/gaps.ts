@@ -2,6 +2,7 @@ import { firstOf } from '@/common/basics'
 import { hasColorAdjustments } from '@/common/effects'
 import {
   CLIP_KINDS,
+  hasLostFile,
   holdsLooks,
   mediumOf,
   type TimelineClip,
@@ -105,7 +106,10 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const loud = format === 'adm' ? [] : misheard(format, project, heard)
   const tones = format === 'adm' ? [] : heard.filter(({ isToneGenerator }) => isToneGenerator)
   const unheard = format === 'edl' ? sounds.slice(MOST_SOUNDS) : []
+  const played = new Set([...written.flatMap(shownClips), ...heard].map(({ mediaId }) => mediaId))
+  const lost = project.media.flatMap((one) => (played.has(one.id) && hasLostFile(one) ? one.name : []))
   const gaps: [what: string, names: readonly string[]][] = [
+    ['Dateien fehlen. Verknüpfe sie und exportiere noch einmal, sonst stimmen ihre Zeiten nicht', lost],
     ['Eine EDL-Liste hat nur eine Bildspur. Es fehlen', left.map(({ name }) => name)],
     ['Eine EDL-Liste hat nur vier Tonspuren. Es fehlen', unheard.map(({ name }) => name)],
     ['Tempoverläufe fehlen in der Datei, dort laufen gleichmäßig', paced.map(clipName)],

@@ -250,6 +250,13 @@ test('what other programs will miss is told', () => {
   ])
 })
 
+test.each(['offline', 'replaced'])('whose file is %s may not be found by other programs', (status) => {
+  const project = projectOf()
+  project.media = project.media.map((medium) => ({ ...medium, status }))
+  for (const format of ['edl', 'fcpxml', 'otio', 'omf'])
+    expect(documentGaps(format, project)[0]).toMatch(/^Dateien fehlen\. .*: \S/)
+})
+
 test('a test tone has no file that other programs could play', () => {
   const tone = clip('Ton 440 Hz', 0, 2, { type: 'audio', isToneGenerator: true })
   const project = { ...projectOf(), tracks: [track('a', 'audio', [tone])] }

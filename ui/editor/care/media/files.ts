@@ -1,7 +1,7 @@
 import { createLine } from '@/common/async'
 import { counted } from '@/common/basics'
 import { libraryEntry } from '@/common/fonts'
-import { clipsOfFilm, type FileMark, type MediaItem, neededMedia } from '@/common/project'
+import { clipsOfFilm, type FileMark, hasLostFile, type MediaItem, neededMedia } from '@/common/project'
 import { endingAll } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -11,11 +11,9 @@ import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { pathOf } from './places'
 
-const isLost = ({ status }: MediaItem) => status === 'offline' || status === 'replaced'
-
 /** Media without the file that they were cut from: it is gone, or another one lies there. */
 export const lostMedia = (media: readonly MediaItem[]) =>
-  media.filter((item) => isLost(item) || !(item.path || item.url || (item as { src?: string }).src))
+  media.filter((item) => hasLostFile(item) || !(item.path || item.url || (item as { src?: string }).src))
 
 type Media = Pick<EditorContextValue, 'absorb' | 'dispatch' | 'getState'>
 
@@ -68,7 +66,7 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
       forgetWaveform(item.id)
     }
     const status = !exists ? 'offline' : isOther ? 'replaced' : undefined
-    if (status ? status !== now.status : isLost(now))
+    if (status ? status !== now.status : hasLostFile(now))
       dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { status } } })
     const { proxyPath, proxyStatus } = now
     // Without its file, none could be made.
@@ -113,7 +111,7 @@ async function tellLostFiles(editor: Followed, told: Map<string, string>) {
     })
   }
   told.clear()
-  for (const item of needed) if (isLost(item)) told.set(item.id, item.status!)
+  for (const item of needed) if (hasLostFile(item)) told.set(item.id, item.status!)
 }
 
 /** Without the network, a film has other letters than its maker believes. */
