@@ -26,38 +26,37 @@ export function timeInside(id: string, time: number, tracks: readonly TimelineTr
   return clip && shownFrameTime(clip, time - clip.start, { fps })
 }
 
-/** Whether a composition shows another one, however deep. Inside of that it would show nothing. */
-export function showsComposition(
-  { id: outer, tracks }: Pick<Composition, 'id' | 'tracks'>,
-  id: string,
-  compositions: readonly Composition[],
-  around: readonly string[] = [],
-): boolean {
-  const inner = tracks.flatMap(({ clips }) =>
-    clips.flatMap((clip) => nestedComposition(clip, compositions) ?? []),
-  )
-  return inner.some(
-    (one) =>
-      one.id === id ||
-      (!around.includes(one.id) && showsComposition(one, id, compositions, [...around, outer])),
-  )
-}
-
-/** What a film shows on its tracks and within its compositions, each of these once. */
-export function drawnClips(
+/** The clips on tracks and within the compositions there, however deep, these once each. */
+export function clipsWithin(
   tracks: readonly TimelineTrack[],
   compositions: readonly Composition[] = [],
+  isMeant: (clip: TimelineClip, track: TimelineTrack) => boolean = () => true,
   seen = new Set<Composition>(),
 ): TimelineClip[] {
-  const drawn = tracks.filter(({ hidden, type }) => !hidden && type !== 'audio').flatMap(({ clips }) => clips)
-  return drawn.flatMap((clip) => {
-    if (clip.disabled || clip.guideLayer) return []
+  const meant = tracks.flatMap((track) => track.clips.filter((clip) => isMeant(clip, track)))
+  return meant.flatMap((clip) => {
     const inner = nestedComposition(clip, compositions)
     if (!inner || seen.has(inner)) return [clip]
     seen.add(inner)
-    return [clip, ...drawnClips(inner.tracks, compositions, seen)]
+    return [clip, ...clipsWithin(inner.tracks, compositions, isMeant, seen)]
   })
 }
+
+/** What a film shows, also within its compositions. */
+export const drawnClips = (tracks: readonly TimelineTrack[], compositions?: readonly Composition[]) =>
+  clipsWithin(
+    tracks,
+    compositions,
+    (clip, { hidden, type }) => !(hidden || type === 'audio' || clip.disabled || clip.guideLayer),
+  )
+
+/** Whether a composition shows another one, however deep. Inside of that it would show nothing. */
+export const showsComposition = (
+  { tracks }: Pick<Composition, 'tracks'>,
+  id: string,
+  compositions: readonly Composition[],
+): boolean =>
+  clipsWithin(tracks, compositions).some((clip) => clip.type === 'precomp' && clip.compositionId === id)
 
 interface InnerPicture {
   clip: TimelineClip

@@ -26,15 +26,13 @@ import { sourceTimeAt } from '@/common/timeline'
 import { aheadOf } from '../along/sounds/beside'
 import { dissolvedTrack, muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
-import { pieceOf } from '../ops/cut'
 import { allClips, changeEntry, findClip, mapClipsEverywhere, withEntry, withPart } from '../ops/find'
 import { hasComposition } from '../ops/inComposition'
 import { carryOver, nearest } from '../ops/links'
 import { calledAnew } from '../ops/namesInCode'
 import { withTiesOf } from '../ops/nesting'
-import { MOST_LEVELS } from '../ops/openScenes'
+import { MOST_LEVELS, shownBy } from '../ops/openScenes'
 import { placeClip } from '../ops/place'
-import { playedAsFast } from '../ops/retime'
 import { isFreeAmong } from '../ops/ripple'
 import { areMixedAlike } from '../ops/sound'
 import { canSpread, spreadOver } from '../ops/spread'
@@ -177,13 +175,8 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   if (!course) return state
   const { offset, rate } = course
   const timeOutside = (time: number) => clip.start + (time - offset) / rate
-  const shown = (inner: TimelineClip): TimelineClip[] => {
-    const from = Math.max(0, offset - inner.start)
-    const to = Math.min(inner.duration, offset + clip.duration * rate - inner.start)
-    if (to - from <= 0.000001) return []
-    const piece = withTiesOf(clip, playedAsFast(pieceOf(inner, from, to, inner.id), rate))
-    return [{ ...piece, start: timeOutside(inner.start + from) }]
-  }
+  const shown = (inner: TimelineClip) =>
+    shownBy(clip, inner, offset, rate).map((piece) => withTiesOf(clip, piece))
   const isCut = composition.tracks.some((track) => track.isMulticamOutput)
   const cameras = isCut ? multicamAngles(composition.tracks) : []
   const pieces = composition.tracks.map((track) =>

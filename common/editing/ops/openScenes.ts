@@ -4,13 +4,15 @@ import {
   isRemapped,
   isSameTime,
   leadsFilm,
-  SEAM_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf, speedCurveOf } from '@/common/speed'
 import { pieceOf } from './cut'
-import { timesAsFast } from './retime'
+import { playedAsFast } from './retime'
+
+/** What is shorter comes of rounding. */
+const UNSEEN_S = 0.001
 
 /** As deep as scenes lie in each other. */
 export const MOST_LEVELS = 8
@@ -18,6 +20,21 @@ export const MOST_LEVELS = 8
 /** The clips of each composition, whichever is open. */
 export const tracksById = ({ compositions, activeCompositionId, tracks }: EditorState) =>
   new Map(compositions.map((one) => [one.id, one.id === activeCompositionId ? tracks : one.tracks]))
+
+/** A clip of a composition where another one shows that, from a time in it on and so fast; nothing of what it leaves out. */
+export function shownBy(
+  whole: TimelineClip,
+  inner: TimelineClip,
+  first: number,
+  rate: number,
+): TimelineClip[] {
+  const from = Math.max(0, first - inner.start)
+  const to = Math.min(inner.duration, first + whole.duration * rate - inner.start)
+  if (to - from < UNSEEN_S) return []
+  const isWhole = from === 0 && isSameTime(to, inner.duration)
+  const piece = playedAsFast(isWhole ? inner : pieceOf(inner, from, to, inner.id), rate)
+  return [{ ...piece, start: whole.start + (inner.start + from - first) / rate }]
+}
 
 /** The pictures that a scene tells its story with: what was made of clips has no main track, but a lowest one. */
 function storyOf(tracks: readonly TimelineTrack[] = []): readonly TimelineClip[] {
@@ -32,14 +49,9 @@ function picturesOf(clip: TimelineClip, scenes: ReturnType<typeof tracksById>, l
   if (story.length === 0 || !isEven || level === MOST_LEVELS) return [clip]
   const range = sourceRangeOf(clip)
   const rate = (range.out - range.in) / clip.duration
-  return story.flatMap((one) => {
-    const [from, to] = [Math.max(0, range.in - one.start), Math.min(one.duration, range.out - one.start)]
-    if (to - from < SEAM_S) return []
-    const isWhole = from === 0 && isSameTime(to, one.duration)
-    const shown = timesAsFast(isWhole ? one : pieceOf(one, from, to, one.id), rate)
-    const start = clip.start + (one.start + from - range.in) / rate
-    return picturesOf({ ...shown, start }, scenes, level + 1)
-  })
+  return story
+    .flatMap((one) => shownBy(clip, one, range.in, rate))
+    .flatMap((one) => picturesOf(one, scenes, level + 1))
 }
 
 /** A film with the pictures of its scenes in place of these. */

@@ -1,9 +1,8 @@
 import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
 import { nestedComposition } from '@/common/timeline'
-import { pieceOf } from './cut'
 import { momentsOf } from './moments'
+import { shownBy } from './openScenes'
 import { isHeldOnFilm, type SeenClip } from './pictureBelow'
-import { playedAsFast } from './retime'
 
 const PICTURES: readonly TimelineClip['type'][] = ['video', 'image', 'precomp']
 
@@ -22,15 +21,10 @@ function tracksWithin(clip: SeenClip, compositions: readonly Composition[]): Tim
   const played = last - first
   if (!(played > UNSEEN)) return []
   const rate = Math.abs(played - clip.duration) < UNSEEN ? 1 : played / clip.duration
-  const seen = (inner: TimelineClip): SeenClip[] => {
-    const from = Math.max(0, first - inner.start)
-    const to = Math.min(inner.duration, last - inner.start)
-    if (!PICTURES.includes(inner.type) || to - from < UNSEEN) return []
-    const isWhole = from === 0 && to === inner.duration
-    const piece = playedAsFast(isWhole ? inner : pieceOf(inner, from, to, inner.id), rate)
-    const start = clip.start + (piece.start - first) / rate
-    return [{ ...piece, id: `${clip.id}/${inner.id}`, start, within: clip }]
-  }
+  const seen = (inner: TimelineClip): SeenClip[] =>
+    PICTURES.includes(inner.type)
+      ? shownBy(clip, inner, first, rate).map((one) => ({ ...one, id: `${clip.id}/${one.id}`, within: clip }))
+      : []
   const tracks = shown.tracks.map((track) => ({
     ...track,
     clips: track.hidden ? [] : track.clips.flatMap(seen),

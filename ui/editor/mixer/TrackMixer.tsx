@@ -8,7 +8,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { nestedComposition } from '@/common/timeline'
+import { clipsWithin } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ChannelStrip } from './ChannelStrip'
 import { LoudnessReadout } from './LoudnessReadout'
@@ -18,11 +18,11 @@ const CHANNEL_COUNTS: Partial<Record<AudioTrackType, number>> = { '5.1': 6, '7.1
 
 /** The tracks that can be heard, in the order of the timeline. */
 export function soundingTracks(state: Pick<EditorState, 'tracks' | 'media' | 'compositions'>) {
-  const isHeard = (clip: TimelineClip): boolean =>
-    clipCarriesAudio(clip, mediumOf(clip, state.media)) ||
-    nestedComposition(clip, state.compositions)?.tracks.some(({ clips }) => clips.some(isHeard)) === true
+  const isHeard = (clip: TimelineClip) => clipCarriesAudio(clip, mediumOf(clip, state.media))
   return state.tracks.filter(
-    ({ type, clips }) => type === 'audio' || (type === 'video' && clips.some(isHeard)),
+    (track) =>
+      track.type === 'audio' ||
+      (track.type === 'video' && clipsWithin([track], state.compositions).some(isHeard)),
   )
 }
 
