@@ -3,7 +3,7 @@ import { listenToAll } from '@/common/store'
 import { loadChatList } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import { isHeld, type ProjectHandoff, useAIChat } from '../hook'
-import { useDeferredSend, useDueChat } from '../panel'
+import { useDeferredSend, useWaitingChats } from '../panel'
 import { isChatQueueTaken, queuedChatMessages, queuedChatsWithoutOwner, subscribeChatQueue } from '../queue'
 
 /** The chat whose waiting requests are carried out next though no screen shows it. */
@@ -29,7 +29,8 @@ function Runner({ chatId, onProjectHandoff }: { chatId: string; onProjectHandoff
 
 /** Sends what waits in chats that no screen shows. */
 export function QueueRunner({ onProjectHandoff }: { onProjectHandoff: ProjectHandoff }) {
-  const due = useDueChat()
-  const chatId = useSyncExternalStore(subscribe, nextQueuedChat) ?? due
-  return chatId && <Runner key={chatId} chatId={chatId} onProjectHandoff={onProjectHandoff} />
+  const chatIds = new Set([...useWaitingChats(), useSyncExternalStore(subscribe, nextQueuedChat)])
+  return [...chatIds].map(
+    (chatId) => chatId && <Runner key={chatId} chatId={chatId} onProjectHandoff={onProjectHandoff} />,
+  )
 }

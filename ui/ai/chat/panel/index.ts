@@ -1,2 +1,2 @@
 export { AIChatSection } from './AIChatSection'
-export { useDeferredSend, useDueChat } from './composer/useDeferredSend'
+export { useDeferredSend, useWaitingChats } from './composer/useDeferredSend'

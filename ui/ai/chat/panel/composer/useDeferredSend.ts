@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { shallowEqual } from '@/common/store'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { ChatAttachment } from '../../hook'
 import { useChatLinks } from './linkQueue'
@@ -19,14 +20,11 @@ interface DeferredSendOptions {
   send: (text: string) => void
 }
 
-/** A project's chat whose message has its video by now: no panel may be there to send it. */
-export function useDueChat(): string | null {
-  const chatId = useStoreSelector(deferred, (all) =>
-    Object.keys(all).find((id) => all[id] && placeOf(id) !== 'new'),
-  )
-  const { loading } = useChatLinks(chatId ?? '')
-  return chatId && loading === 0 ? chatId : null
-}
+const waitingChats = (all: ReturnType<typeof deferred.get>) =>
+  Object.keys(all).filter((id) => all[id] && placeOf(id) !== 'new')
+
+/** Projects' chats whose messages wait for a video: no panel may be there to send them. */
+export const useWaitingChats = () => useStoreSelector(deferred, waitingChats, shallowEqual)
 
 /** Holds a message back until its video is there. */
 export function useDeferredSend({ chatId, isActive, videos, busy, send }: DeferredSendOptions) {
