@@ -50,6 +50,16 @@ test('a film that is made again draws only what has changed', async () => {
   expect(psnr(one!, other!)).toBeLessThan(40)
 })
 
+test('what a film lacked is drawn anew when it is made again', async () => {
+  const gone = { instanceId: 'e', effectId: 'gone', name: 'gone', enabled: true, params: {}, keyframes: {} }
+  const payload = timelineOf([[{ duration: 10, effectInstances: [gone] }]])
+  for (const _ of ['first', 'again'])
+    expect(await render(requestOf(payload, { smartRender: true }))).toMatchObject({
+      undrawnEffects: ['gone'],
+      reusedFrames: 0,
+    })
+})
+
 test('footage that is seen through another clip goes on', async () => {
   const plate = { id: 'plate', type: 'solid' as const, duration: 1, props: { solidColor: '#ffffff' } }
   const seen = { duration: 1, trackMatteSource: 'plate', trackMatteType: 'luma' as const }

@@ -1,7 +1,7 @@
 import { setMaxListeners } from 'node:events'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { chapterText, PASS_GROUNDS, surfaceMeta } from '@/common/export'
+import { chapterText, isFrozen, PASS_GROUNDS, surfaceMeta } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
 import { mediaFrameRate } from '@/common/timeline'
 import { createSerialQueue, largestFileIn, messageOf } from '@/host/ground'
@@ -242,12 +242,16 @@ const renderFilm: Capture = async (job, sink, log, options) => {
       onProgress: (done) => sink.write({ event: 'finish', done }),
     })
 
-    await finished
-      ?.remember(outputPath)
-      .catch((error) => tell(`the film is not remembered (${messageOf(error)})`))
+    const moving = film.moving + othersFrames
+    const frozen = total > 90 && moving < total / 10
+    const { undrawnEffects, stale } = film
+    // Whoever makes it again for what it lacks wants other pictures.
+    if (undrawnEffects.length === 0 && stale === 0 && !isFrozen(job.timeline, { frozen }))
+      await finished
+        ?.remember(outputPath)
+        .catch((error) => tell(`the film is not remembered (${messageOf(error)})`))
     const { size: bytes } = await stat(outputPath)
     const ms = Math.round(performance.now() - started)
-    const moving = film.moving + othersFrames
     sink.end({
       event: 'done',
       ok: true,
@@ -257,9 +261,9 @@ const renderFilm: Capture = async (job, sink, log, options) => {
       framesPerSec: ms > 0 ? Math.round((total / ms) * 10_000) / 10 : null,
       audioMissing: sound?.isMissing ?? false,
       audioSkipped: sound?.skipped ?? [],
-      undrawnEffects: film.undrawnEffects,
-      frozen: total > 90 && moving < total / 10,
-      staleFrames: film.stale,
+      undrawnEffects,
+      frozen,
+      staleFrames: stale,
       movingFrames: moving,
       encoder: job.codec ?? 'libx264',
       reusedFrames,
