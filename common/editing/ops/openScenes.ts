@@ -12,7 +12,7 @@ import { pieceOf } from './cut'
 import { playedAsFast } from './retime'
 
 /** What is shorter comes of rounding. */
-const UNSEEN_S = 0.001
+export const UNSEEN_S = 0.001
 
 /** As deep as scenes lie in each other. */
 export const MOST_LEVELS = 8
@@ -22,12 +22,7 @@ export const tracksById = ({ compositions, activeCompositionId, tracks }: Editor
   new Map(compositions.map((one) => [one.id, one.id === activeCompositionId ? tracks : one.tracks]))
 
 /** A clip of a composition where another one shows that, from a time in it on and so fast; nothing of what it leaves out. */
-export function shownBy(
-  whole: TimelineClip,
-  inner: TimelineClip,
-  first: number,
-  rate: number,
-): TimelineClip[] {
+export function shownBy(whole: TimelineClip, inner: TimelineClip, first: number, rate: number) {
   const from = Math.max(0, first - inner.start)
   const to = Math.min(inner.duration, first + whole.duration * rate - inner.start)
   if (to - from < UNSEEN_S) return []

@@ -1,13 +1,10 @@
 import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
 import { nestedComposition } from '@/common/timeline'
 import { momentsOf } from './moments'
-import { shownBy } from './openScenes'
+import { shownBy, UNSEEN_S } from './openScenes'
 import { isHeldOnFilm, type SeenClip } from './pictureBelow'
 
 const PICTURES: readonly TimelineClip['type'][] = ['video', 'image', 'precomp']
-
-/** Seconds. */
-const UNSEEN = 0.001
 
 /**
  * The pictures of a composition as a clip shows them, at the times at which it does: along a curve at its mean speed.
@@ -19,8 +16,8 @@ function tracksWithin(clip: SeenClip, compositions: readonly Composition[]): Tim
   const { toMedium } = momentsOf(clip)
   const [first, last] = [toMedium(0), toMedium(clip.duration)]
   const played = last - first
-  if (!(played > UNSEEN)) return []
-  const rate = Math.abs(played - clip.duration) < UNSEEN ? 1 : played / clip.duration
+  if (!(played > UNSEEN_S)) return []
+  const rate = Math.abs(played - clip.duration) < UNSEEN_S ? 1 : played / clip.duration
   const seen = (inner: TimelineClip): SeenClip[] =>
     PICTURES.includes(inner.type)
       ? shownBy(clip, inner, first, rate).map((one) => ({ ...one, id: `${clip.id}/${one.id}`, within: clip }))
