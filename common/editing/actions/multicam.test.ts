@@ -138,6 +138,26 @@ test.each([
   expect(sequence.isMulticam).toBe(isMulticam)
 })
 
+test('two cameras that stop after each song stay two, and each song is heard', () => {
+  const songs = [0, 1, 2, 3, 4]
+  const files = ['left', 'right'].flatMap((name, i) =>
+    songs.map((song) => ({ ...camera(`${name}${song}`, 0, 30 - i), offset: 40 * song + i })),
+  )
+  const { tracks } = sequenceOf(
+    run(project(files.map((one) => track(one.id, [one]))), {
+      type: 'CREATE_MULTICAM_SEQUENCE',
+      payload: {
+        clipIds: files.map(({ id }) => id),
+        offsets: files.map(({ id: clipId, offset }) => ({ clipId, offset })),
+      },
+    }),
+  )
+  expect(tracks.map(({ muted, clips }) => [muted, clips.map(({ mediaId }) => mediaId)])).toEqual([
+    [false, songs.map((song) => `left${song}`)],
+    [true, songs.map((song) => `right${song}`)],
+  ])
+})
+
 test('a recording out of which a pause was cut stays one camera', () => {
   const pieces = [camera('first', 0, 5), { ...camera('first', 5, 10, 8), id: 'later' }]
   const clipIds = ['first', 'later', 'right']

@@ -43,11 +43,8 @@ interface Recording {
 }
 
 /** Sounds and clocks tell when the whole recording began, markers where in the clip the common moment lies. */
-function recordingOf(
-  clip: TimelineClip,
-  sync: SyncOffset | undefined,
-  syncMethod: string | undefined,
-): Recording {
+function recordingOf(clip: TimelineClip, { offsets, syncMethod }: CreateSequence): Recording {
+  const sync = offsets?.find(({ clipId }) => clipId === clip.id)
   const offset = sync?.offset ?? 0
   if (syncMethod === 'markers') return { clip, beginnings: [{ from: 0, at: -offset }] }
   const source = sourceRangeOf(clip)
@@ -141,12 +138,15 @@ function devicesOf(recordings: readonly Recording[], isInStep: (one: Recording) 
     // Of what nothing has placed, nobody knows what it followed.
     const isKnown = (files: Device) =>
       [one, ...files].every(isInStep) || files[0].clip.mediaId === one.clip.mediaId
+    const fitting = devices.filter((files) => files[0].clip.type === one.clip.type && isKnown(files))
     // Cameras that were started together begin their next files together.
-    const [device] = devices
-      .filter(
-        (files) => files[0].clip.type === one.clip.type && pauseAfter(files) < NEXT_FILE_S && isKnown(files),
-      )
+    const [next] = fitting
+      .filter((files) => pauseAfter(files) < NEXT_FILE_S)
       .sort((a, b) => pauseAfter(a) - pauseAfter(b))
+    // Whoever stops after each song has the files of a camera in a row.
+    const before = recordings[recordings.indexOf(one) - 1]
+    const isPaused = before && timeOf(one) > timeOf(before) + before.clip.duration
+    const device = next ?? (isPaused && fitting.find((files) => files.at(-1) === before))
     if (device) device.push(one)
     else devices.push([one])
   }
@@ -176,13 +176,7 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   const fps = state.fps || 30
   const recordings = payload.clipIds
     .flatMap((id) => findClip(state.tracks, id)?.clip ?? [])
-    .map((clip) =>
-      recordingOf(
-        withOwnSound(state, clip),
-        payload.offsets?.find(({ clipId }) => clipId === clip.id),
-        payload.syncMethod,
-      ),
-    )
+    .map((clip) => recordingOf(withOwnSound(state, clip), payload))
   if (recordings.length < 2) return state
   /** Out of step, a sound would talk over all others. */
   const isInStep = ({ clip }: Recording) =>
@@ -243,10 +237,8 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
       ...(isCut && { isMainTrack: true }),
     }
   })
-  const [pictures, sounds] = [
-    angles.filter(({ type }) => type === 'video'),
-    angles.filter(({ type }) => type === 'audio'),
-  ]
+  const pictures = angles.filter(({ type }) => type === 'video')
+  const sounds = angles.filter(({ type }) => type === 'audio')
   // A camera whose microphone was off is out of step, too: the others are heard first.
   const films = devices
     .filter(([{ clip }]) => clip.type !== 'audio')
