@@ -24,7 +24,7 @@ function keep(request: string, job: OpenJob | null) {
   unstored = storeJson(STORAGE, jobs) ? null : jobs
 }
 
-interface Order<Result> {
+export interface Order<Result> {
   /** All that makes the same request: the service, the file, the words. */
   request: readonly unknown[]
   /** Answers the job's id. */

@@ -3,7 +3,7 @@ import { isOnDisk, type Sendable } from '@/making/world/media'
 import type { UploadWatch } from '@/making/world/proxy'
 import { unfitToChange } from '../rotoscoping'
 import { fittingClip } from './compressClip'
-import { fileMark, orderedOnce } from './orderedOnce'
+import { fileMark, type Order, orderedOnce } from './orderedOnce'
 import { pollJob } from './pollJob'
 import { pollVideoJob, submitTask } from './runway'
 import { runway } from './runwayService'
@@ -53,10 +53,8 @@ export async function submitVideoToVideo(videoUri: string, promptText: string): 
 
 const LOOKS = 60
 
-interface ChangeOptions {
+interface ChangeOptions extends Pick<Order<MediaResult>, 'take'> {
   onProgress?: OnProgress
-  /** Brings the film home and answers whether it is safe there. */
-  take?: (film: MediaResult) => Promise<boolean>
 }
 
 async function changeVideo(

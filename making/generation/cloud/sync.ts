@@ -2,7 +2,7 @@ import type { Sendable } from '@/making/world/media'
 import { serializeFormData } from '@/making/world/proxy'
 import { apiBodyText } from '@/making/world/services'
 import { compressClip, MEBIBYTE, megabytes } from './compressClip'
-import { fileMark, orderedOnce } from './orderedOnce'
+import { fileMark, type Order, orderedOnce } from './orderedOnce'
 import { pollJob } from './pollJob'
 import { cloudService, inMemory, type MediaResult } from './service'
 
@@ -27,12 +27,10 @@ interface LipSyncJob {
   outputUrl?: string
 }
 
-interface LipSyncOptions {
+interface LipSyncOptions extends Pick<Order<MediaResult>, 'take'> {
   model?: string
   syncMode?: string
   signal?: AbortSignal
-  /** Brings the film home and answers whether it is safe there. */
-  take?: (film: MediaResult) => Promise<boolean>
 }
 
 export async function createLipSyncJob(
