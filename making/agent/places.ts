@@ -16,7 +16,6 @@ export const placesIn = (state: Tracks): ReadonlyMap<string, string> =>
 
 /** The clips that changes cut at given times: whoever has cut them by hand meanwhile wants them to stay so. */
 export function clipsCutBy(actions: readonly EditorAction[], state: Tracks): string[] {
-  const clips = allClips(state.tracks)
   const cut = actions.flatMap(({ payload }) => {
     if (!isRecord(payload)) return []
     const { clipId, inTime, outTime, trackIds } = payload
@@ -27,8 +26,8 @@ export function clipsCutBy(actions: readonly EditorAction[], state: Tracks): str
       .flatMap((track) => track.clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime))
       .map(({ id }) => id)
   })
-  const known = new Set(clips.map(({ id }) => id))
-  return [...new Set(cut)].filter((id): id is string => typeof id === 'string' && known.has(id))
+  const ids = new Set<unknown>(cut)
+  return allClips(state.tracks).flatMap(({ id }) => (ids.has(id) ? id : []))
 }
 
 /** What a model knows of the clips while people go on editing by hand. */

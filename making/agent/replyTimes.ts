@@ -1,5 +1,6 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { allClips, type EditorAction, whereNow } from '@/common/editing'
+import { isWithAll } from '@/common/plan'
 import { clipEnd, type EditorState, findClip, isSameTime, SAME_TIME_S } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 
@@ -9,14 +10,20 @@ const cutsOf = (actions: readonly EditorAction[]): number[] =>
     isRecord(payload) ? [payload.inTime, payload.outTime, payload.splitTime].filter(isNumber) : [],
   )
 
-/** Where changes put something; on the main track clips only change places. */
-export const placesOf = (actions: readonly EditorAction[], { tracks }: EditorState): number[] =>
+/** Where changes put something, or music gets another volume; on the main track clips only change places. */
+export const placesOf = (actions: readonly EditorAction[], state: EditorState): number[] =>
   actions.flatMap(({ type, payload }) => {
+    if (type === 'UPDATE_CLIP_KEYFRAMES') {
+      const song = findClip(state.tracks, payload.clipId)?.clip
+      const known = new Set(song?.keyframes?.volume?.map(({ time }) => time))
+      const drawn = song && isWithAll(song, state) && payload.keyframes?.volume
+      return (drawn || []).flatMap(({ time }) => (known.has(time) ? [] : time))
+    }
     if (type === 'INSERT_FROM_SOURCE' || type === 'OVERWRITE_FROM_SOURCE') return payload?.targetTime ?? []
     if (type === 'ADD_CLIP_TO_TRACK') return payload.clip.start
     if (type === 'MOVE_CLIP' || type === 'MOVE_CLIP_BETWEEN_TRACKS' || type === 'TRIM_CLIP_FULL') {
       const isInRow = type === 'MOVE_CLIP' && (payload.beforeClipId !== undefined || payload.intoGap)
-      const stays = findClip(tracks, payload.clipId)?.clip.start === payload.newStart
+      const stays = findClip(state.tracks, payload.clipId)?.clip.start === payload.newStart
       return isInRow || stays ? [] : payload.newStart
     }
     const marker = type === 'UPDATE_MARKER' ? payload.updates : type === 'ADD_MARKER' ? payload : undefined
@@ -39,8 +46,9 @@ export function createReplyTimes() {
     follow(actions: readonly EditorAction[], before: EditorState, now: EditorState) {
       film = { first: film?.first ?? before, now }
       const known = new Set(allClips(before.tracks).map(({ id }) => id))
-      const inserts = actions.filter(({ type }) => type === 'INSERT_FROM_SOURCE')
-      const times = placesOf(inserts, now)
+      const times = actions.flatMap(({ type, payload }) =>
+        type === 'INSERT_FROM_SOURCE' ? (payload?.targetTime ?? []) : [],
+      )
       for (const clip of allClips(now.tracks))
         if (!known.has(clip.id) && times.some((time) => isSameTime(time, clip.start)))
           inserted.push({ from: clip.start, to: clipEnd(clip) })

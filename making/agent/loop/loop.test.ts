@@ -145,6 +145,10 @@ const photoAt = (timeline_time: number): [string, object] => [
   { media_id: 'p', mode: 'insert', timeline_time },
 ]
 const WITHOUT_A: [string, object] = ['delete_clip', { clipId: 'a', forceRipple: true }]
+const quieter = (value: unknown): [string, object] => [
+  'update_clip_prop',
+  { clipId: 'song', property: 'volume', value },
+]
 const titleAt = (start: number): [string, object] => ['add_clip', { clip: { text: 'Hallo', start } }]
 
 test.each<[string, [string, object][], boolean[]]>([
@@ -170,12 +174,16 @@ test.each<[string, [string, object][], boolean[]]>([
     [true, false],
   ],
   ['behind a title’s end', [WITHOUT_A, ['trim_clip', { clipId: 't', newDuration: 2 }]], [true, true]],
+  ['where music becomes quieter', [WITHOUT_A, quieter({ to: 30, start: 5, end: 7 })], [true, false]],
+  ['in all of the music', [WITHOUT_A, quieter(30)], [true, true]],
   ['behind a title that moved', [['move_clip', { clipId: 't', start: 1 }], titleAt(8)], [true, true]],
 ])('what one reply puts %s lies where it was meant, or is asked for anew', async (_, calls, done) => {
   const row = ['a', 'b', 'c'].map((id, index) => clip(id, index * 4, 4))
   const words = track('words', [clip('t', 6, 1, { type: 'text' })], { type: 'text' })
   const media = [{ id: 'p', name: 'Foto', type: 'image' as const, url: 'local-media://foto.jpg' }]
-  const { results } = await runScript([calls, 'Fertig.'], {}, project([words, track('t1', row)], { media }))
+  const music = track('a1', [clip('song', 0, 12, { type: 'audio' })])
+  const film = project([words, track('t1', row), music], { media })
+  const { results } = await runScript([calls, 'Fertig.'], {}, film)
   expect(results.map(({ ok }) => ok)).toEqual(done)
 })
 
