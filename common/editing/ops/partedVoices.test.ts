@@ -69,7 +69,12 @@ test.each<[number, string, EditorAction, string]>([
   [31, 'p4', { type: 'DELETE_CLIP', payload: { clipId: 'p3', forceRipple: true } }, 'p2-recorder 10.4–16'],
 ])('no voice goes on over a nested scene with others: interview %i, %s', (seed, nested, edit, expected) => {
   const history = createEditorHistory(interview(seed))
-  history.apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: [nested], name: 'Szene' } }])
-  history.apply([edit])
-  expect(`${layout(history.getState(), 'recorder')},`).toContain(`${expected},`)
+  let clipIds = [nested]
+  for (const name of ['Szene', 'Akt']) {
+    history.apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name } }])
+    clipIds = history.getState().selectedClipIds
+    const tried = createEditorHistory(history.getState())
+    tried.apply([edit])
+    expect(`${layout(tried.getState(), 'recorder')},`).toContain(`${expected},`)
+  }
 })

@@ -11,7 +11,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { nestedComposition } from '@/common/timeline'
+import { clipsWithin, nestedComposition } from '@/common/timeline'
 import { hasSameRange } from '../along/film/changes'
 import { withEnd, withStart } from './edges'
 import { findTrack, mapKeeping, mapTracks, withClips } from './find'
@@ -53,11 +53,10 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
   const leaders = new Map(after.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
   const leading = new Set(leaders.values())
   const recordings = new Set(film.flatMap(({ id, mediaId }) => (leading.has(id) ? [mediaId] : [])))
-  const isNestedTalk = (clip: TimelineClip | undefined) =>
-    clip !== undefined &&
-    nestedComposition(clip, after.compositions)?.tracks.some(({ clips }) =>
-      clips.some(({ mediaId }) => recordings.has(mediaId)),
-    )
+  const isNestedTalk = (clip: TimelineClip | undefined) => {
+    const scene = clip && nestedComposition(clip, after.compositions)
+    return clipsWithin(scene?.tracks ?? [], after.compositions).some(({ mediaId }) => recordings.has(mediaId))
+  }
   const speaks = (clip: TimelineClip | undefined) =>
     isNestedTalk(clip) ||
     (clip !== undefined &&
