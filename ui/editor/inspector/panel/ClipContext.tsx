@@ -114,7 +114,7 @@ export const useClip = () => useNeeded(ClipContext, 'useClip must be used within
 function lastOf<Value>({ id }: TimelineClip, part: string, now: Value) {
   const place = `${id} last ${part}`
   if (now) kept.set(place, now)
-  return kept.get(place) as Value | undefined
+  return kept.get(place) as NonNullable<Value> | undefined
 }
 
 /** What a clip had last: a switch that takes it away brings it back, whatever was shown since. */

@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import {
   type ClipFill,
   type ClipGradient,
@@ -212,7 +213,10 @@ const STROKE_CHOICES = [
 export function StrokeSection() {
   const { clip, changeProps, editClipProperties } = useClip()
   const stroke = strokeOf(clip)
-  const last = useLastOfEach('outline', strokeOf)
+  const last = useLastOfEach(
+    'outline',
+    (one) => strokeOf(one) && pick(shapePropsOf(one), ['stroke', 'strokes']),
+  )
   const change = (patch: ClipStroke) => changeProps(restroked(clip, (own) => ({ ...own, ...patch })))
   const toggle = (isOn: boolean) => editClipProperties((one) => outlined(isOn, last(one)))
   return (

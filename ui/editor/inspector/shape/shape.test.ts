@@ -33,6 +33,8 @@ test('an outline that is switched off and on is drawn, also where a shape had se
   }
   expect(drawn(outlined(false))).not.toContain('stroke-width')
   expect(drawn({ ...outlined(false), ...outlined(true) })).toContain('stroke-width="3"')
+  const both = outlined(true, { strokes: [{ width: 9 }, { width: 3 }] })
+  expect(drawn({ ...outlined(false), ...both })).toBe(drawn({}))
 })
 
 test.each([true, false])('a shape whose outline was switched to %s can become a graphic', (isOn) => {

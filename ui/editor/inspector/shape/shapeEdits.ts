@@ -44,11 +44,9 @@ export const stopsFrom = (color = '#ffffff') => [
 
 const NEW_STROKE: ClipStroke = { color: '#ffffff', width: 3, lineCap: 'round', lineJoin: 'round' }
 
-/** Several outlines go together: what is left of their list would hide a new one. */
-export const outlined = (isOn: boolean, last?: ClipStroke | null) => ({
-  stroke: isOn ? (last ?? NEW_STROKE) : null,
-  strokes: undefined,
-})
+/** Several outlines go and come back together: what is left of their list would hide a new one. */
+export const outlined = (isOn: boolean, last: ClipProps = { stroke: NEW_STROKE }): ClipProps =>
+  isOn ? { strokes: undefined, ...last } : { stroke: null, strokes: undefined }
 
 /** The fill as another kind; a gradient without colours would not be seen. */
 export const fillAs = (fill: ClipFill, type: string): ClipFill => ({
