@@ -138,24 +138,32 @@ test.each([
   expect(sequence.isMulticam).toBe(isMulticam)
 })
 
-test('two cameras that stop after each song stay two, and each song is heard', () => {
+test('two cameras that stop after each song stay two, each song is heard, and is cut for itself', () => {
   const songs = [0, 1, 2, 3, 4]
   const files = ['left', 'right'].flatMap((name, i) =>
     songs.map((song) => ({ ...camera(`${name}${song}`, 0, 30 - i), offset: 40 * song + i })),
   )
-  const { tracks } = sequenceOf(
-    run(project(files.map((one) => track(one.id, [one]))), {
-      type: 'CREATE_MULTICAM_SEQUENCE',
-      payload: {
-        clipIds: files.map(({ id }) => id),
-        offsets: files.map(({ id: clipId, offset }) => ({ clipId, offset })),
-      },
-    }),
-  )
-  expect(tracks.map(({ muted, clips }) => [muted, clips.map(({ mediaId }) => mediaId)])).toEqual([
+  const made = run(project(files.map((one) => track(one.id, [one]))), {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: {
+      clipIds: files.map(({ id }) => id),
+      offsets: files.map(({ id: clipId, offset }) => ({ clipId, offset })),
+    },
+  })
+  const { id: compositionId, tracks } = sequenceOf(made)
+  const namesOf = (list: TimelineClip[]) => list.map(({ mediaId }) => mediaId)
+  expect(tracks.map(({ muted, clips }) => [muted, namesOf(clips)])).toEqual([
     [false, songs.map((song) => `left${song}`)],
     [true, songs.map((song) => `right${song}`)],
   ])
+  const cut = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } },
+    { type: 'START_MULTICAM_RECORDING', payload: undefined },
+    { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 50, newMediaId: 'right1', trackId: null } },
+    { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 20, newMediaId: 'right0', trackId: null } },
+  ).tracks[0]!
+  expect(namesOf(cut.clips).slice(0, 4)).toEqual(['left0', 'right0', 'left1', 'right1'])
 })
 
 test('a recording out of which a pause was cut stays one camera', () => {

@@ -4,6 +4,7 @@ import {
   clipEnd,
   type EditorState,
   inTimeOrder,
+  isCutBetween,
   multicamAngles,
   type TimelineClip,
   type TimelineTrack,
@@ -90,10 +91,13 @@ const isOfItself = (cameras: readonly TimelineTrack[], time: number) =>
     [camera.start, clipEnd(camera)].some((edge) => Math.abs(edge - time) < RANGE_EPSILON),
   )
 
-/** The pieces for which a choice holds: those until somebody has cut again. */
+/** The pieces for which a choice holds: those until somebody has cut again, or all cameras pause. */
 function heldFrom({ tracks }: EditorState, output: TimelineTrack, shown: TimelineClip) {
   const later = inTimeOrder(output.clips).filter(({ start }) => start >= shown.start)
-  const next = later.findIndex(({ start }, i) => i > 0 && !isOfItself(camerasAt(tracks, start), start))
+  const next = later.findIndex((clip, i) => {
+    const before = later[i - 1]
+    return before && !(isCutBetween(before, clip) && isOfItself(camerasAt(tracks, clip.start), clip.start))
+  })
   return new Set(later.slice(0, next < 0 ? undefined : next))
 }
 
