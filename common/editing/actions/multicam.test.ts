@@ -166,6 +166,20 @@ test('two cameras that stop after each song stay two, each song is heard, and is
   expect(namesOf(cut.clips).slice(0, 4)).toEqual(['left0', 'right0', 'left1', 'right1'])
 })
 
+test('an action camera whose long recordings go on in second files stays one over its pauses', () => {
+  const began = { GX010001: 0, GX010002: 50, GX020001: 20, other: 1 }
+  const clipIds = Object.keys(began)
+  const offsets = Object.entries(began).map(([clipId, offset]) => ({ clipId, offset }))
+  const film = project(clipIds.map((id) => track(id, [camera(id, 0, id === 'other' ? 70 : 20)])))
+  const { tracks } = sequenceOf(
+    run(film, { type: 'CREATE_MULTICAM_SEQUENCE', payload: { clipIds, offsets } }),
+  )
+  expect(tracks.map(({ clips }) => clips.map(({ mediaId }) => mediaId))).toEqual([
+    ['GX010001', 'GX020001', 'GX010002'],
+    ['other'],
+  ])
+})
+
 test('a recording out of which a pause was cut stays one camera', () => {
   const pieces = [camera('first', 0, 5), { ...camera('first', 5, 10, 8), id: 'later' }]
   const clipIds = ['first', 'later', 'right']

@@ -143,10 +143,10 @@ function devicesOf(recordings: readonly Recording[], isInStep: (one: Recording) 
     const [next] = fitting
       .filter((files) => pauseAfter(files) < NEXT_FILE_S)
       .sort((a, b) => pauseAfter(a) - pauseAfter(b))
-    // Whoever stops after each song has the files of a camera in a row.
-    const before = recordings[recordings.indexOf(one) - 1]
-    const isPaused = before && timeOf(one) > timeOf(before) + before.clip.duration
-    const device = next ?? (isPaused && fitting.find((files) => files.at(-1) === before))
+    // Whoever stops after each song has the files of a camera in a row, some with a second part.
+    const before = recordings[recordings.indexOf(one) - 1]!
+    const hasEnded = ({ clip, beginnings: [{ at }] }: Recording) => at + clip.duration < timeOf(one)
+    const device = next ?? fitting.find((files) => files.includes(before) && files.every(hasEnded))
     if (device) device.push(one)
     else devices.push([one])
   }
