@@ -4,11 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { readCaptions } from '@/common/captions'
+import { withNestsOpen } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { captionFileText, captionFileWarnings, subtitlesOf } from '.'
 import { complianceQuestion } from './compliance'
-import { captionCues, hasCaptions, withNestedCaptions, withoutCaptions } from './cues'
+import { captionCues, hasCaptions, withoutCaptions } from './cues'
 import { sccRows } from './line21Text'
 import { buildMccText } from './mcc'
 import { captionModeOf, captionWishOf } from './modes'
@@ -48,7 +49,7 @@ test('captions that were written within a scene are in the files of the film, at
   const shown = clip('scene', 10, 2.5, { type: 'precomp', compositionId: 'scene' })
   const film = project([track('main', [shown])])
   const compositions = [...film.compositions, { ...film.compositions[0]!, id: 'scene', tracks: scene }]
-  const { tracks } = withNestedCaptions({ ...film, compositions })
+  const { tracks } = withNestsOpen({ ...film, compositions })
   expect(captionCues(tracks)).toEqual([{ start: 11, end: 12.5, text: 'Ja' }])
   expect(hasCaptions(withoutCaptions(tracks))).toBe(false)
 })

@@ -1,9 +1,7 @@
 import { type Cue, captionsOn, languageOfTrack } from '@/common/captions'
-import { withNestsOpen } from '@/common/editing'
 import type { ExportRange } from '@/common/export'
 import {
   clipEnd,
-  type EditorState,
   inTimeOrder,
   isSameTime,
   type TimelineClip,
@@ -30,13 +28,6 @@ const WHOLE: ExportRange = { startSec: 0, endSec: Number.POSITIVE_INFINITY }
 
 export const hasCaptions = (tracks: readonly TimelineTrack[]) =>
   tracks.some((track) => !track.hidden && captionsOn(track).some(({ disabled }) => !disabled))
-
-/** A film as it is seen, with the captions that were written within its compositions on tracks of its own. */
-export function withNestedCaptions(film: EditorState): EditorState {
-  const open = withNestsOpen(film)
-  const [own, all] = [film, open].map(({ tracks }) => tracks.flatMap(captionsOn).length)
-  return all! > own! ? open : film
-}
 
 /** The film without them. */
 export const withoutCaptions = (tracks: readonly TimelineTrack[]): TimelineTrack[] =>

@@ -9,7 +9,7 @@ import { sccRows, unknownSigns } from './line21Text'
 import { buildMccText } from './mcc'
 import { buildSccText } from './scc'
 
-export { captionFiles, hasCaptions, withNestedCaptions, withoutCaptions } from './cues'
+export { captionFiles, hasCaptions, withoutCaptions } from './cues'
 
 export type CaptionFormat = 'srt' | 'vtt' | 'scc' | 'mcc'
 

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { isTrackSolo } from '@/common/audio'
+import { withNestsOpen } from '@/common/editing'
 import {
   findExportPreset,
   findFormat,
@@ -22,7 +23,7 @@ import { editorSettings, withKey } from '@/ui/settings'
 import { FIELD_LABEL_CLASS, Icon, Modal, SmallButton, TextInput, Toggle, useLoaded } from '@/ui/shell/kit'
 import { useKept } from '@/ui/shell/store'
 import { complianceQuestion } from '../captions/compliance'
-import { captionCues, hasCaptions, withNestedCaptions } from '../captions/cues'
+import { captionCues, hasCaptions } from '../captions/cues'
 import { type CaptionWish, captionModeOf, captionWishOf } from '../captions/modes'
 import { isPartOf, renderRangeOf } from '../exportPayload'
 import { cleanExportBaseName } from '../fileName'
@@ -97,7 +98,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const frame = useFrameExport()
   const hardware = useLoaded(hardwareEncoder)
   const [project] = useState(() => {
-    const state = withNestedCaptions(exportedState(getState()))
+    const state = withNestsOpen(exportedState(getState()))
     const { fps, projectName, tracks, captionExportMode } = state
     return {
       hints: [compositionInWords(getState()), partInWords(state), soloInWords(state)].filter(
@@ -163,8 +164,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     frame.forget()
     const state = exportedState(getState())
     const question =
-      controls.captions &&
-      complianceQuestion(withNestedCaptions(state), captions.beside, renderRangeOf(state))
+      controls.captions && complianceQuestion(withNestsOpen(state), captions.beside, renderRangeOf(state))
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return null
     return { ...order, state }

@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { withNestsOpen } from '@/common/editing'
 import {
   type CaptionSidecar,
   chaptersOf,
@@ -18,7 +19,6 @@ import {
   captionFileText,
   captionFileWarnings,
   subtitlesOf,
-  withNestedCaptions,
   withoutCaptions,
 } from '../captions'
 import type { CaptionWish } from '../captions/modes'
@@ -73,7 +73,7 @@ export function filmRequest(
   const { state, settings, baseName, canvas, size, captions, matchLoudness, preferHardware } = order
   const fps = fpsOf(settings.format, settings.fps)
   // Files have the captions of those scenes that can be opened; the picture is that of the preview.
-  const open = withNestedCaptions(state)
+  const open = withNestsOpen(state)
   const closed = new Set(drawnClips(open.tracks, open.compositions).map((clip) => clip.compositionId))
   const bare = <Part extends Pick<EditorState, 'tracks'>>(part: Part): Part =>
     captions.inPicture ? part : { ...part, tracks: withoutCaptions(part.tracks) }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { hundredths, thousandths, withComma } from '@/common/basics'
+import { withNestsOpen } from '@/common/editing'
 import { isUnfinished } from '@/common/export'
 import { canvasOf, computeTracksDuration, MAIN_COMPOSITION_ID } from '@/common/project'
 import { askName } from '@/ui/editor/kit'
@@ -17,7 +18,7 @@ import {
   SmallButton,
   Toggle,
 } from '@/ui/shell/kit'
-import { hasCaptions, withNestedCaptions } from '../captions'
+import { hasCaptions } from '../captions'
 import { captionModeOf, captionWishOf } from '../captions/modes'
 import { CustomModule } from './CustomModule'
 import { FilmCard } from './FilmCard'
@@ -60,7 +61,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const [range, setRange] = useState({ start: 0, end: duration })
   const [passes, setPasses] = useState<RenderQueueJob['renderPasses']>(['beauty'])
   const [captions, setCaptions] = useState(() => {
-    const { captionExportMode, tracks } = withNestedCaptions(getState())
+    const { captionExportMode, tracks } = withNestsOpen(getState())
     return hasCaptions(tracks) ? captionWishOf(captionExportMode) : null
   })
   const showCaptions = (inPicture: boolean) => {
