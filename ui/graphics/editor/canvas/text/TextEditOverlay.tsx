@@ -62,8 +62,7 @@ export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: Te
   const press = (event: KeyboardEvent) => {
     event.stopPropagation()
     const ends = event.key === 'Escape' || (event.key === 'Enter' && (event.ctrlKey || event.metaKey))
-    // The keys of an input method end the word that it puts together.
-    if (!ends || event.nativeEvent.isComposing) return
+    if (!ends) return
     event.preventDefault()
     commit()
   }
