@@ -9,10 +9,11 @@ export interface SourceStretch {
   end: number
 }
 
-/** The part of its own file that a clip plays; none for clips without a film on this machine. */
+/** The part of its own file that a clip plays; none for clips without a film on this machine. What stands has one moment. */
 export function sourceStretchOf(clip: TimelineClip, media: MediaItem | undefined): SourceStretch | null {
   const path = clipFile(clip, media)
-  const range = clipWindow(clip, media?.duration)
+  const still = clip.freezeSourceTime ?? (clip.type === 'image' ? 0 : null)
+  const range = still === null ? clipWindow(clip, media?.duration) : { start: still, end: still }
   const isHere = path.startsWith('/') || /^[a-z]:/i.test(path)
   if (!isHere || !range) return null
   const ends = [mediumTime(clip, range.start), mediumTime(clip, range.end)]

@@ -144,6 +144,15 @@ test.each<[string, object, number]>([
   expect(actions).toHaveLength(changes)
 })
 
+test('over a picture that stands, that one counts and not the first of its film', async () => {
+  const state = run(film({}, { start: 8, duration: 2 }), {
+    type: 'FREEZE_FRAME',
+    payload: { clipId: 'V', freezeTime: 8, duration: 2 },
+  })
+  const { actions } = await readableTextActions({ state, runId: 'r1', readPixels: until(7, black, white) })
+  expect(actions).toHaveLength(1)
+})
+
 test('frames that follow each other are read at once', async () => {
   const asked: number[] = []
   const size = FRAME.width * FRAME.height * 3

@@ -42,13 +42,12 @@ export function realPixelReader(api: Api = desktop()): PixelReader {
   return async (clip, media, sourceTime) => {
     const path = clipFile(clip, media)
     if (!path) return null
-    const isStill = clip.type === 'image'
-    const wanted = isStill ? 0 : Math.floor(sourceTime / STEP_S + 1e-6)
+    const wanted = Math.floor(sourceTime / STEP_S + 1e-6)
     const isThere = last.path === path && wanted >= last.first && wanted < last.first + last.count
     if (!isThere) {
       const answer = await api.ffmpegEncodeAPI.frameStrip(path, {
         fromS: wanted * STEP_S,
-        toS: (wanted + (isStill ? 1 : AHEAD)) * STEP_S,
+        toS: (wanted + (clip.type === 'image' ? 1 : AHEAD)) * STEP_S,
         everyS: STEP_S,
         ...FRAME,
       })

@@ -39,7 +39,7 @@ function stretches(text: TimelineClip, clips: readonly TimelineClip[]) {
 }
 
 function sourceTime(clip: TimelineClip, media: MediaItem | undefined, at: number): number {
-  if (clip.type === 'image') return 0
+  if (clip.type === 'image' && !clip.isFreezeFrame) return 0
   const fps = mediaFrameRate(media)
   return mediumTime(clip, shownFrameTime(clip, at - clip.start, { duration: media?.duration, fps }), fps)
 }
@@ -62,7 +62,7 @@ export async function samplesBehind(
     const medium = mediumOf(clip)
     const time = sourceTime(clip, medium, at)
     const file = clipFile(clip, medium) || clip.id
-    const key = clip.type === 'image' ? file : `${file} ${time.toFixed(1)}`
+    const key = `${file} ${time.toFixed(1)}`
     if (!frames.has(key)) frames.set(key, await readPixels(clip, medium, time))
     return frames.get(key)!
   }

@@ -22,9 +22,7 @@ export const searchFor = (focusPoint: FocusPoint, { id }: TimelineClip) => `${fo
 /** Finds what a clip's new format is cut out around. */
 export async function findFocus(clip: TimelineClip, focusPoint: Sought, film = currentProject.get()!) {
   const project = compositionWith(film, clip.id)
-  const found = sourceStretchOf(clip, mediumOf(clip, project.state().media))
-  // A still picture has one moment.
-  const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found
+  const stretch = sourceStretchOf(clip, mediumOf(clip, project.state().media))
   if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
   try {
     const focusPath = await workOn(searchFor(focusPoint, clip), (options) =>
