@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import {
   copyFileSync,
   existsSync,
@@ -217,6 +218,26 @@ test('a film that was taken with the camera upright is as high as it is seen', a
     expect(JSON.parse(readFileSync(answer.jsonPath, 'utf8')).run.reusedStages).toEqual(reused)
   }
 }, 300_000)
+
+test('hours of a concert in one shot keep their colours, and need little room', () => {
+  const program = `
+import resource, sys, types
+import numpy as np
+sys.dont_write_bytecode = True
+sys.path.insert(0, ${JSON.stringify(enginesFolder())})
+from vdm2_engine.stages import color, shots
+stage = np.random.default_rng(1).integers(-20, 20, (27, 48, 1)) + np.array([80, 95, 107])
+films = shots.Shots(types.SimpleNamespace(fps=50))
+films.small = [stage[:, :, 1].astype(np.uint8)] * 150000
+films.times = films.edges = films.colours = films.hues = [0.0] * 150000
+found = len(films.finish(None)["shots"])
+grade = color.measure([stage.astype(np.uint8)] * 18000)["grade"]
+room = resource.getrusage(resource.RUSAGE_SELF).ru_maxrss / 1e6
+print(found, grade, "little" if room < 1 else f"{room} GB", file=sys.__stderr__)
+`
+  const { stderr } = spawnSync('/usr/bin/python3', ['-c', program], { encoding: 'utf8' })
+  expect(stderr).toBe('1 warm little\n')
+})
 
 test('what is written in some stretches of a film is no longer there than they last', async () => {
   const source = join(folder, 'stretches.webm')

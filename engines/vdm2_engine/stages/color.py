@@ -15,10 +15,10 @@ BAR_LEVEL = 28
 
 def measure(pictures):
     """What many small pictures have in common."""
-    pixels = np.concatenate([one.reshape(-1, 3) for one in pictures])
+    pixels = np.concatenate([one.reshape(-1, 3) for one in pictures[:: max(1, len(pictures) // 600)]])
     lab = cv2.cvtColor(pixels[None].astype(np.float32) / 255, cv2.COLOR_BGR2Lab)[0]
     hsv = cv2.cvtColor(pixels[None], cv2.COLOR_BGR2HSV)[0].astype(np.float32)
-    blue, _, red = pixels.astype(np.float32).mean(axis=0)
+    blue, _, red = pixels.mean(axis=0)
     # Dark pixels have strong colours in numbers that nobody sees.
     weights = hsv[:, 2] + 1e-3
     saturation = float((hsv[:, 1] * weights).sum() / weights.sum() / 2.55)
@@ -131,5 +131,4 @@ class Color:
             shot["grade"] = measures["grade"]
             named = {name: shot[name] for name in ("start_s", "end_s")}
             per_shot.append({"shot": shot["index"], **named, **measures})
-        every = self.pictures[:: max(1, len(self.pictures) // 600)]
-        return {"clip": measure([one for _, one in every]), "per_shot": per_shot, "bars": bars(context)}
+        return {"clip": measure([one for _, one in self.pictures]), "per_shot": per_shot, "bars": bars(context)}

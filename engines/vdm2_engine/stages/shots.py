@@ -92,8 +92,9 @@ class Shots:
     def finish(self, context):
         if not self.small:
             return None
-        pictures = np.stack(self.small)
-        light, spread = pictures.mean(axis=(1, 2)), pictures.std(axis=(1, 2))
+        pictures = self.small = np.stack(self.small)
+        # One by one: hours of a concert at once would take many times their room.
+        light, spread = np.array([(one.mean(), one.std()) for one in pictures]).T
         dark = fades(light, spread, self.fps)
         # On the way to black every step is large for the little light that is left.
         within = lambda place: any(begin <= place <= end for _, (begin, end) in dark)
