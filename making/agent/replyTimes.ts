@@ -1,8 +1,8 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { allClips, type EditorAction, whereNow } from '@/common/editing'
-import { isWithAll } from '@/common/plan'
-import { clipEnd, type EditorState, findClip, isSameTime, SAME_TIME_S } from '@/common/project'
+import { clipEnd, type EditorState, findClip, isOfClip, isSameTime, leadsFilm } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
+import { isAround } from './tools/takes'
 
 /** Where changes cut the film. */
 const cutsOf = (actions: readonly EditorAction[]): number[] =>
@@ -15,9 +15,11 @@ export const placesOf = (actions: readonly EditorAction[], state: EditorState): 
   actions.flatMap(({ type, payload }) => {
     if (type === 'UPDATE_CLIP_KEYFRAMES') {
       const song = findClip(state.tracks, payload.clipId)?.clip
-      const known = new Set(song?.keyframes?.volume?.map(({ time }) => time))
-      const drawn = song && isWithAll(song, state) && payload.keyframes?.volume
-      return (drawn || []).flatMap(({ time }) => (known.has(time) ? [] : time))
+      const isLed = state.linkedPairs.some(({ audioClipId }) => audioClipId === payload.clipId)
+      if (song?.type !== 'audio' || isLed) return []
+      const known = new Set(song.keyframes?.volume?.map(({ time }) => time))
+      const { volume = [] } = payload.keyframes ?? {}
+      return volume.flatMap(({ time }) => (known.has(time) ? [] : song.start + time))
     }
     if (type === 'INSERT_FROM_SOURCE' || type === 'OVERWRITE_FROM_SOURCE') return payload?.targetTime ?? []
     if (type === 'ADD_CLIP_TO_TRACK') return payload.clip.start
@@ -33,35 +35,32 @@ export const placesOf = (actions: readonly EditorAction[], state: EditorState): 
 /** A little before a cut there is the picture that ends with it. */
 export const JUST_BEFORE_S = 0.1
 
+/** Where an earlier call has put something into the film or lets it begin, or behind what was its end. */
+function isOnNew(time: number, first: EditorState, now: EditorState): boolean {
+  const [known = [], film = []] = [first, now].map(({ tracks }) => tracks.find(leadsFilm)?.clips)
+  const begins = ({ start }: { start: number }) => isSameTime(start, time)
+  const added = film.filter(({ id }) => !known.some((one) => isOfClip(id, one.id)))
+  const isNew = film.some(begins) || added.some((clip) => isAround(clip, time))
+  return time > timelineEnd(first.tracks) || (isNew && !known.some(begins))
+}
+
 /** Calls of one reply have their times from the film as it was before the first of them. */
 export function createReplyTimes() {
-  let film: { first: EditorState; now: EditorState } | undefined
-  /** What was inserted: nobody means the film of before by a time in there. */
-  const inserted: { from: number; to: number }[] = []
-  const isOnNew = (time: number, { tracks }: EditorState) =>
-    time > timelineEnd(tracks) + SAME_TIME_S ||
-    (inserted.some(({ from, to }) => time > from - SAME_TIME_S && time < to + SAME_TIME_S) &&
-      !allClips(tracks).some(({ start }) => isSameTime(start, time)))
+  let first: EditorState | undefined
   return {
-    follow(actions: readonly EditorAction[], before: EditorState, now: EditorState) {
-      film = { first: film?.first ?? before, now }
-      const known = new Set(allClips(before.tracks).map(({ id }) => id))
-      const times = actions.flatMap(({ type, payload }) =>
-        type === 'INSERT_FROM_SOURCE' ? (payload?.targetTime ?? []) : [],
-      )
-      for (const clip of allClips(now.tracks))
-        if (!known.has(clip.id) && times.some((time) => isSameTime(time, clip.start)))
-          inserted.push({ from: clip.start, to: clipEnd(clip) })
+    follow(before: EditorState) {
+      first ??= before
     },
     /** Why a cut may hit something else than was meant, or something new come to lie elsewhere. */
-    newsFor(actions: readonly EditorAction[], state: EditorState): string | null {
-      if (!film) return null
-      const { first, now } = film
-      const where = whereNow(first, now)
-      const hasMoved = (time: number) =>
-        [0, JUST_BEFORE_S].every((before) => !isSameTime(where(time - before).time + before, time))
+    newsFor(actions: readonly EditorAction[], now: EditorState): string | null {
+      if (!first) return null
+      const film = first
+      const where = whereNow(film, now)
+      const stays = (time: number, before = 0) => isSameTime(where(time - before).time + before, time)
+      const isEnd = (time: number) => allClips(now.tracks).some((clip) => isSameTime(clipEnd(clip), time))
+      const hasMoved = (time: number) => !stays(time) && !(isEnd(time) && stays(time, JUST_BEFORE_S))
       // The beginning of the film is that of now.
-      const places = placesOf(actions, state).filter((time) => time > SAME_TIME_S && !isOnNew(time, first))
+      const places = placesOf(actions, now).filter((time) => time > 0 && !isOnNew(time, film, now))
       const hit = [...cutsOf(actions), ...places].find(hasMoved)
       return hit === undefined
         ? null

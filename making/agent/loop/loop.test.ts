@@ -166,6 +166,16 @@ test.each<[string, [string, object][], boolean[]]>([
   ],
   ['behind clips that changed places', [['move_clip', { clipId: 'b', start: 0 }], titleAt(9)], [true, true]],
   ['on clips that changed places', [['move_clip', { clipId: 'b', start: 0 }], titleAt(5)], [true, false]],
+  [
+    'behind a clip that lasts longer now',
+    [['trim_clip', { clipId: 'a', newDuration: 6 }], photoAt(6)],
+    [true, true],
+  ],
+  [
+    'into a clip that lasts longer now',
+    [['trim_clip', { clipId: 'a', newDuration: 6 }], photoAt(4)],
+    [true, false],
+  ],
   ['behind the end of before', [photoAt(0), titleAt(14)], [true, true]],
   ['in a title’s new place', [WITHOUT_A, ['move_clip', { clipId: 't', start: 9 }]], [true, false]],
   [

@@ -140,7 +140,7 @@ export async function executeToolCall(
     project.apply(actions.map(takingAlong), step)
     const now = project.state()
     places?.follow(then, now)
-    times?.follow(actions, then, after)
+    times?.follow(then)
     const along = actions.every(placesAll) ? {} : alongWith(then, after, now, result.clipId)
     const found = LOOKS.flatMap((look) => look(then, now))
     const warnings = [...warningsOf(result), ...findings, ...warningsOf(along), ...found]
