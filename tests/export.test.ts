@@ -50,12 +50,16 @@ test('a film that is made again draws only what has changed', async () => {
   expect(psnr(one!, other!)).toBeLessThan(40)
 })
 
-test('what a film lacked is drawn anew when it is made again', async () => {
-  const gone = { instanceId: 'e', effectId: 'gone', name: 'gone', enabled: true, params: {}, keyframes: {} }
-  const payload = timelineOf([[{ duration: 10, effectInstances: [gone] }]])
+const gone = { instanceId: 'e', effectId: 'gone', name: 'gone', enabled: true, params: {}, keyframes: {} }
+
+test.each<[string, Partial<TimelineClip>]>([
+  ['gone', { effectInstances: [gone] }],
+  ['Brandon Grotesque', { ...title, duration: 10, props: { text: 'Ende', fontFamily: 'Brandon Grotesque' } }],
+])('a film that lacks %s is drawn anew when it is made again', async (lacked, clip) => {
+  const payload = timelineOf([[{ duration: 10, ...clip }], [{ duration: 10 }]])
   for (const _ of ['first', 'again'])
     expect(await render(requestOf(payload, { smartRender: true }))).toMatchObject({
-      undrawnEffects: ['gone'],
+      undrawnEffects: [lacked],
       reusedFrames: 0,
     })
 })
@@ -171,7 +175,6 @@ test('sound begins and ends with its clips, and is as long as the picture', asyn
 })
 
 test('clips whose sound can not be read and effects that nobody draws are told', async () => {
-  const gone = { instanceId: 'e', effectId: 'gone', name: 'gone', enabled: true, params: {}, keyframes: {} }
   const payload = timelineOf([
     [{ duration: 1, effectInstances: [gone] }],
     [{ title: 'Sprecher', mediaId: 'voice', duration: 1, type: 'audio' }],

@@ -20,12 +20,12 @@ export function filmGaps(
   payload: ExportTimelinePayload,
   { undrawnEffects }: Pick<WysiwygExportSuccess, 'undrawnEffects'>,
 ): string[] {
-  const effects = undrawnEffects.map((id) => getEffectDefinition(id)?.displayName ?? id)
+  const undrawn = undrawnEffects.map((id) => getEffectDefinition(id)?.displayName ?? id)
   const missing = missingMedia(payload)
   return [
     missing.length > 0 && `Im Film fehlen Medien, deren Datei nicht gefunden wurde: ${list(missing)}.`,
-    effects.length > 0 &&
-      `Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: ${list(effects)}.`,
+    undrawn.length > 0 &&
+      `Diese Effekte oder Schriften konnten nicht gezeichnet werden und fehlen im Film: ${list(undrawn)}.`,
   ].filter((warning) => warning !== false)
 }
 

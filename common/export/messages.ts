@@ -68,7 +68,7 @@ export interface WysiwygExportSuccess {
   audioMissing: boolean
   /** Names of clips whose sound could not be read. */
   audioSkipped: string[]
-  /** Ids of effects that nobody could draw. */
+  /** Ids of effects that nobody could draw, and fonts that are not there. */
   undrawnEffects: string[]
   /** The picture nearly stands still. */
   frozen: boolean

@@ -18,7 +18,7 @@ export interface ExportSurfaceStats {
   frames: number
   commitMs: number
   settleMs: number
-  /** Ids of effects that nobody could draw. */
+  /** Ids of effects that nobody could draw, and fonts that are not there. */
   undrawnEffects: string[]
 }
 

@@ -133,7 +133,7 @@ test.each([
   'Abgebrochen',
   'The Best of Ada.mp4: Darin ist kein Ton.',
   'Grafik: The Sound of Rain',
-  'Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: Edge of Light.',
+  'Diese Effekte oder Schriften konnten nicht gezeichnet werden und fehlen im Film: Edge of Light.',
   'Timeout (>5000 ms) — Host nicht erreichbar.',
   'Ollama antwortet nicht (HTTP 500)',
   'Ton fehlt für 2 Clip(s): The Sound of Rain, Broken Heart.mp4',

@@ -6,18 +6,19 @@ import type { ExportTimelinePayload, MediaItem, TimelineClip } from '@/common/pr
 import { exportedClips } from '@/common/timeline'
 import { type PreviewExportApi, PreviewPanel, readWritten, UndrawnClipError } from '@/ui/editor/preview'
 import { EditorContext, PlayheadContext } from '@/ui/editor/state'
-import { collectTimelineFonts, ensureFontsReady } from '@/ui/shell/fonts'
+import { collectTimelineFonts, ensureFontsReady, isMissingFont } from '@/ui/shell/fonts'
 import { cx } from '@/ui/shell/kit'
 import { stillEditor } from './editor'
 import { PassLook } from './PassLook'
 import { createPaper } from './paper'
 import { createRecipes } from './recipes'
 
-/** Waits for the faces of all texts, nested ones too; a face that doesn't come must not stop a film. */
-async function awaitTimelineFonts(clips: TimelineClip[]): Promise<void> {
+/** Waits for the faces of all texts, nested ones too; answers the fonts that don't come, which must not stop a film. */
+async function awaitTimelineFonts(clips: TimelineClip[]): Promise<string[]> {
   const { families, weights, italics, letters } = collectTimelineFonts([{ clips }])
-  if (families.length === 0) return
   await mayFail('[export] font preload failed:', () => ensureFontsReady(families, weights, italics, letters))
+  const areMissing = await Promise.all(families.map(isMissingFont))
+  return families.filter((_, i) => areMissing[i])
 }
 
 declare global {
@@ -56,7 +57,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       })
       return { commitMs: committed - asked, settleMs: performance.now() - committed }
     }
-    let warm: Promise<void> | undefined
+    let missingFonts: string[] | undefined
     const paper = createPaper(payload)
     const { recipes, expect, showStill, showColours, showCover } = createRecipes(payload, meta, {
       show: (time) => flushSync(() => setTime(time)),
@@ -84,9 +85,12 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       },
       surfaceSelector: '[data-preview-container]',
       meta: () => meta,
-      stats: () => ({ ...stats, undrawnEffects: preview.current?.undrawnEffects() ?? [] }),
+      stats: () => ({
+        ...stats,
+        undrawnEffects: [preview.current?.undrawnEffects() ?? [], missingFonts ?? []].flat(),
+      }),
       async ready(drawsFirst) {
-        await (warm ??= awaitTimelineFonts(exportedClips(payload)))
+        missingFonts ??= await awaitTimelineFonts(exportedClips(payload))
         preview.current?.invalidateGraphics()
         // A clip that can't be drawn is told with its frame.
         if (drawsFirst) await draw(meta.startSec).catch(() => {})

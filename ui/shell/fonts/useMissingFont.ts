@@ -11,7 +11,7 @@ function isDrawnAsAnother(name: string): boolean {
     context.font = `72px ${font}`
     return context.measureText(SAMPLE).width
   }
-  return ['serif', 'monospace'].every((fallback) => width(`"${name}", ${fallback}`) === width(fallback))
+  return ['serif', 'monospace'].every((other) => width(`${CSS.escape(name)}, ${other}`) === width(other))
 }
 
 /** Whether a font is neither shipped nor installed, and could not be loaded either. */
