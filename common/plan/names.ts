@@ -60,7 +60,9 @@ export function allNamedIn<Item>(
   const all = looseName(text)
   const lengthIn = (item: Item) => {
     const whole = looseName(nameOf(item) ?? '')
-    const names = [whole, whole.replace(ENDING, '')].filter((name) => name.length > 1)
+    // Of several files of one name, "a #2.mp4" is also called "a.mp4 #2".
+    const later = whole.replace(/( #\d+)(\.\w+)$/, '$2$1')
+    const names = [whole, whole.replace(ENDING, ''), later].filter((name) => name.length > 1)
     return Math.max(
       0,
       ...names.map((name) => {

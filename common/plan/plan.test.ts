@@ -115,6 +115,13 @@ test.each([{}, { isSubclip: true, subclipIn: 60, subclipOut: 76 }])(
   },
 )
 
+test.each(['C1 #2.MP4', 'C1.MP4 #2', 'c1 #2'])('of two cards, "%s" is on the second', (name) => {
+  const cards = ['C1.MP4', 'C1 #2.MP4'].map((called, at) => ({ ...media[at]!, name: called }))
+  const film = project([track('t1', [])], { media: cards })
+  const { actions } = lower(`Clip [A]: Main Track from 1 for 2 s — ${name}`, { sources: ['v1', 'v2'] }, film)
+  expect(run(film, ...actions).tracks[0]!.clips).toMatchObject([{ mediaId: 'v2' }])
+})
+
 test.each([
   ['at 5 from 3 for 2 s', { start: 5, inPoint: 3, duration: 2 }],
   ['at 5 from 4', { start: 5, inPoint: 4, duration: 2 }],
