@@ -5,7 +5,7 @@ import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import { overlapsOn } from '../ops/overlaps'
 import { type EditorAction, editorActions } from '../reducer/table'
-import { clip, clipOf, layout, project, round, run, track } from '../testing'
+import { clip, clipOf, layout, project, round, run, sound, track } from '../testing'
 
 const media = [{ id: 'm', name: 'm', type: 'video' as const, duration: 60 }]
 const film = (id: string, start: number, duration: number, from = 10) =>
@@ -113,6 +113,14 @@ test('a sound whose head is cut off while rippling is on stays beside its pictur
   const trimmed = run({ ...linked(), rippleMode: true }, action)
   expect(timing(trimmed, 'q')).toMatchObject({ start: 5, duration: 3, inPoint: 31 })
   expect(timing(trimmed, 'Q').start).toBe(4)
+})
+
+test('music that is to end with the film moves no other song, also while rippling is on', () => {
+  const songs = [sound('song', 0, 8), sound('next', 20, 4)]
+  const film = project([track('t1', [clip('a', 0, 16)]), track('a1', songs, { type: 'audio' })])
+  const payload = { clipId: 'song', newStart: 0, newDuration: 16 }
+  const longer = run({ ...film, rippleMode: true }, { type: 'TRIM_CLIP', payload })
+  expect(layout(longer, 'a1')).toBe('song 0–16, next 20–24')
 })
 
 describe('on a track above the main one, a clip at another speed', () => {

@@ -30,8 +30,9 @@ interface ClipTarget {
   trackId?: string | null
 }
 
-/** Where a trim leaves no gap: on the main track, and everywhere while rippling is switched on. */
-const closesUp = (state: EditorState, track: TimelineTrack) => isMainTrack(track) || state.rippleMode
+/** Where a trim leaves no gap: on the main track, and while rippling is on wherever it doesn't place its clip, too. */
+const closesUp = (state: EditorState, track: TimelineTrack, isPlaced = false) =>
+  isMainTrack(track) || (state.rippleMode && !isPlaced)
 
 interface TrimClip extends ClipTarget {
   newDuration?: number | null
@@ -48,8 +49,9 @@ function trimClip(state: EditorState, payload: TrimClip): EditorState {
   if (!isNumber(duration))
     return isNumber(payload.delta) ? nudgeEdge(state, found, 'end', payload.delta) : state
   const { clip, track } = found
-  const start = isNumber(payload.newStart) ? payload.newStart : clip.start
-  return resized(state, found, { ...withEnd(clip, duration), start }, closesUp(state, track))
+  const isPlaced = isNumber(payload.newStart)
+  const next = { ...withEnd(clip, duration), ...(isPlaced && { start: payload.newStart }) }
+  return resized(state, found, next, closesUp(state, track, isPlaced))
 }
 
 interface TrimLeft extends ClipTarget {

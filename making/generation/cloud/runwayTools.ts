@@ -53,9 +53,7 @@ export async function submitVideoToVideo(videoUri: string, promptText: string): 
 
 const LOOKS = 60
 
-interface ChangeOptions extends Pick<Order<MediaResult>, 'take'> {
-  onProgress?: OnProgress
-}
+type ChangeOptions = Pick<Order<MediaResult>, 'take'> & { onProgress?: OnProgress }
 
 async function changeVideo(
   file: Sendable,

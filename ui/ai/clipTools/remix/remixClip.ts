@@ -86,7 +86,7 @@ export async function remixClip(task: ToolTask): Promise<void> {
       // Before the new source, which ends what was made for the old one.
       ...markerAction(project, clip.id, 'aiRemix', marker),
       // Its length comes before that: a trim also cuts the source, and the new one is to be heard whole.
-      actionWith('TRIM_CLIP', { clipId: clip.id, newDuration: duration }),
+      actionWith('TRIM_CLIP', { clipId: clip.id, newStart: now.start, newDuration: duration }),
       actionWith('REPLACE_CLIP_SOURCE', {
         clipId: clip.id,
         newMediaId: kept.mediaId,
