@@ -45,7 +45,7 @@ interface AppliedLut {
 function applyLut(state: EditorState, { clipId, lutFilename, lutIntensity, lutTable }: AppliedLut) {
   const table = lutTable && lutId(lutTable)
   // In lists, and for the assistant, two of one name could not be told apart.
-  const others = importedLuts(clipsOfFilm(state).filter(({ id }) => id !== clipId))
+  const others = importedLuts(clipsOfFilm(state))
   const isTaken = (name: string) => others.some(([other, known]) => known === name && other !== table)
   const filename = table ? firstFreeName(lutFilename, isTaken) : lutFilename
   const lut = { filename, intensity: lutIntensity, ...(table && { table }) }

@@ -307,6 +307,9 @@ test('two colour looks whose files have one name can be told apart', () => {
   const { tracks } = run(state, apply('A', 'warm'), apply('B', 'cold'), apply('C', 'warm'))
   const names = tracks[0]!.clips.map((clip) => simpleColorOf(clip).lut!.filename)
   expect(names).toEqual(['Film.cube', 'Film.cube (2)', 'Film.cube'])
+  // Whoever compares both on one clip finds both in the list.
+  const [compared] = run(state, apply('A', 'warm'), apply('A', 'cold')).tracks[0]!.clips
+  expect(simpleColorOf(compared!).lut!.filename).toBe('Film.cube (2)')
 })
 
 test('a new cut-out takes the place of the one before, for effects too', () => {
