@@ -54,7 +54,10 @@ beforeAll(async () => {
       output_url: `${server.url}/film`,
       recipe: {
         render_settings: { width: 1080, height: 1920, fps: 25 },
-        source_files: [{ id: 7, filename: 'a.mp4' }],
+        source_files: [
+          { id: 6, filename: 'a.mp4', file_size: 9 },
+          { id: 7, filename: 'a.mp4', file_size: 6 },
+        ],
       },
     })
   })

@@ -58,7 +58,11 @@ export async function buildSourceFileMap(
     const videos = assets.filter(({ type }) => type === 'video')
     return videos.length === 1 ? { [videos[0]!.uuid]: null } : {}
   }
-  const idOf = (name: string) => sources.find(({ filename }) => filename && filename === name)?.id ?? ''
-  const known = assets.map(({ uuid, filename }) => [uuid, idOf(filename)] as const)
-  return Object.fromEntries(known.filter(([, id]) => id !== ''))
+  const known = assets.flatMap(({ uuid, filename, size }) => {
+    const named = sources.filter((one) => one.filename && one.filename === filename)
+    // Cards of two cameras have the same names on them.
+    const source = named.length > 1 ? named.find((one) => one.file_size === size) : named[0]
+    return source?.id === undefined ? [] : [[uuid, source.id] as const]
+  })
+  return Object.fromEntries(known)
 }
