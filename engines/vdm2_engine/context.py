@@ -1,6 +1,7 @@
 """What the stages of one analysis share."""
 
 import copy
+import time
 
 from . import decode
 from .laying import lay, renumbered
@@ -14,12 +15,15 @@ LARGE = [stage.id for stage in STAGES if stage.reads in ("details", "shots")]
 HEARD = [stage.id for stage in STAGES if stage.reads in ("sound", "speech")]
 # Longer films are looked at more seldom where single pictures are enough.
 LONG_S, LONG_EVERY_S = 600, 1.0
+# The host ends an engine that says nothing for minutes.
+TELL_S = 30
 
 
 class Context:
     def __init__(self, params, facts, run, cancel, tell, stages):
         self.params, self.media, self.run = params, facts, run
         self.cancel, self.tell_host = cancel, tell
+        self.latest, self.told = {"stage": "probe", "status": "running"}, time.monotonic()
         self.source, self.duration = params["source"], facts["duration_s"] or 0
         self.due, self.stages, self.shots = list(stages), {}, []
         self.sound_start = 0.0
@@ -38,6 +42,12 @@ class Context:
     def check(self):
         if self.cancel.is_set():
             raise Cancelled
+        if time.monotonic() - self.told > TELL_S:
+            self.say(**self.latest)
+
+    def say(self, **latest):
+        self.latest, self.told = latest, time.monotonic()
+        self.tell_host(**latest)
 
     def is_due(self, name):
         return name in self.due
@@ -106,7 +116,7 @@ class Context:
         done = len(self.run["stagesCompleted"]) - 1
         share = progress * together
         overall = min(1.0, (done + share) / max(1, done + len(self.due)))
-        self.tell_host(stage=stage, status=status, progress=progress, summary=summary, overall=overall)
+        self.say(stage=stage, status=status, progress=progress, summary=summary, overall=overall)
 
     def interval(self, name):
         return next(self.every(stage) for stage in STAGES if stage.id == name)

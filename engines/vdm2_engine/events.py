@@ -10,6 +10,7 @@ MARGIN = 0.1
 
 def turn(context, size, box, without, seen):
     """The moment between two pictures at which what is in the box comes, or goes when `seen` is the earlier one."""
+    context.check()
     begin, end = sorted((without, seen))
     if end - begin < 1.5 / context.fps:
         return max(without, seen)

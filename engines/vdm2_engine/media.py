@@ -7,7 +7,7 @@ import re
 import subprocess
 
 from . import programs
-from .wire import Cancelled, EngineError
+from .wire import EngineError
 
 
 def number(text, default=None):
@@ -93,11 +93,10 @@ def probe(source):
     return media
 
 
-def digest(source, cancel):
+def digest(source, check):
     found = hashlib.sha256()
     with open(source, "rb") as file:
         while piece := file.read(4 * 1024 * 1024):
-            if cancel.is_set():
-                raise Cancelled
+            check()
             found.update(piece)
     return found.hexdigest()

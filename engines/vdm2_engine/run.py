@@ -70,7 +70,7 @@ def analyze(params, cancel, tell):
     context.stages["probe"] = {"duration_s": facts["duration_s"]}
     digest, base = None, record_at(params.get("baseRecord"))
     try:
-        digest = params.get("contentHash") or known_digest(base, source, modified) or media.digest(source, cancel)
+        digest = params.get("contentHash") or known_digest(base, source, modified) or media.digest(source, context.check)
         reusable(context, base, digest)
         for reads, sweep in SWEEPS.items():
             sweep(context, [stage for stage in STAGES if stage.reads == reads and context.is_due(stage.id)])

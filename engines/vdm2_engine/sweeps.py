@@ -68,11 +68,9 @@ class Feed:
 
 
 def feed_all(context, feeds, shown):
-    told = 0.0
     for moment, *picture in shown:
         context.check()
-        if time.monotonic() - told > TELL_S:
-            told = time.monotonic()
+        if time.monotonic() - context.told > TELL_S:
             working = [feed.stage.id for feed in feeds if feed.is_alive]
             share = min(1.0, (moment or 0) / max(context.duration, 1e-3))
             if working:

@@ -239,6 +239,28 @@ print(found, grade, "little" if room < 1 else f"{room} GB", file=sys.__stderr__)
   expect(stderr).toBe('1 warm little\n')
 })
 
+test('an analysis gives signs of life while it reads a large file, and while it looks when each face comes', () => {
+  const source = join(folder, 'guest.mkv')
+  const guest = `color=#506070:s=1280x720:r=25:d=5[c];movie=${face},scale=500:500,loop=-1:1,setpts=N/25/TB[f]`
+  ffmpeg('-filter_complex', `${guest};[c][f]overlay=300:100:enable='between(t,1.4,3.39)':shortest=1`, source)
+  const program = `
+import sys, threading
+sys.dont_write_bytecode = True
+sys.path.insert(0, ${JSON.stringify(enginesFolder())})
+from vdm2_engine import context, decode, run
+context.TELL_S, told, frames = -1, [], decode.frames
+def watched(*asked, **more):
+    told.append("look")
+    return frames(*asked, **more)
+decode.frames = watched
+params = {"source": ${JSON.stringify(source)}, "outDir": ${JSON.stringify(folder)}, "only": ["faces"]}
+run.analyze(params, threading.Event(), lambda **_: told.append("sign"))
+print(*(one for one, before in zip(told, ["", *told]) if one != before), file=sys.__stderr__)
+`
+  const { stderr } = spawnSync('/usr/bin/python3', ['-c', program], { encoding: 'utf8' })
+  expect(stderr).toMatch(/^(sign look ){4}sign$/m)
+})
+
 test('what is written in some stretches of a film is no longer there than they last', async () => {
   const source = join(folder, 'stretches.webm')
   const sign =

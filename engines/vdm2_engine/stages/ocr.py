@@ -85,7 +85,6 @@ class Ocr:
         }
 
     def describe(self, context, event):
-        context.check()
         texts = [one["text"] for one in event["things"]]
         surest = max(event["things"], key=lambda one: (texts.count(one["text"]), one["confidence"]))
         start, end = moments(context, self.size, event, event["things"][0]["bbox"])

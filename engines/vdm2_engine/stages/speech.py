@@ -29,7 +29,7 @@ def plain(word):
 def hear(context):
     """The words of each stretch that is asked for, with their times in the file."""
     # The first time it is loaded from the net.
-    listener = patiently(context, model, "asr")
+    listener = patiently(context, model)
     segments, words, told = [], [], None
     for begin, end in context.windows("asr"):
         sound = [np.zeros(0, np.float32), *decode.samples(context.source, context.heard, RATE, begin, end - begin)]
