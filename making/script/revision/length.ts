@@ -49,7 +49,7 @@ function rowsOf(
   { rows, screenplay }: StoryContext,
 ): { row: OutlineRow; goal: string }[] {
   const sameScene = <T extends { title?: string }>(list: readonly T[], title: string, index: number) =>
-    list.find((entry) => entry.title === title) ?? list[index]
+    [list[index], ...list].find((entry) => entry?.title === title) ?? list[index]
   return scenes.map(({ title, environmentId }, index) => {
     const planned = sameScene(rows, title, index)
     const goal = sameScene(screenplay?.scenes ?? [], title, index)?.goal ?? ''

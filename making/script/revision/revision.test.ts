@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { newProjectDetails } from '@/common/details'
+import { withTexts } from '@/common/media'
 import { scriptedTransport } from '@/common/models/testing'
 import { BAKERY, COMET, type ScriptSample, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
 import type { ScriptBrief } from '../records'
@@ -60,14 +61,23 @@ test.each([
 )
 
 test('an episode is rewritten with its scenes and goals, and one that stays as long is called so', async () => {
-  const { transport, requests, brief, storyboard, storyContext } = await writtenFrom(BAKERY)
+  const { transport, requests, brief, ...written } = await writtenFrom(BAKERY)
+  // Scenes in one place may have one title.
+  const { storyboard, storyContext } = withTexts(written, (text, field) =>
+    field === 'title' ? 'In der Backstube' : text,
+  )
   const revision = await reviseScript({ storyboard, brief, storyContext, transport, deltaSeconds: -8 })
   expect(revision).toEqual({
     scenes: null,
     warnings: ['Das Drehbuch ist 8 s zu lang, und das Sprachmodell hat es nicht gekürzt.'],
   })
   const asked = String(requests[0]!.messages[1]!.content)
-  expect(asked).toContain('"goal":"Der Verkauf liegt auf dem Tisch."')
+  const goals = [...asked.matchAll(/"goal":"(.*?)"/g)].map(([, goal]) => goal)
+  expect(goals).toEqual([
+    'Der Verkauf liegt auf dem Tisch.',
+    'Der Vertrag ist weg.',
+    'Jemand ist an der Tür.',
+  ])
   expect(asked).toContain('It is 8 seconds too LONG. Cut about')
 })
 
