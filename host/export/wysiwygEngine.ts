@@ -244,9 +244,8 @@ const renderFilm: Capture = async (job, sink, log, options) => {
 
     const moving = film.moving + othersFrames
     const frozen = total > 90 && moving < total / 10
-    const { undrawnEffects, stale } = film
     // Whoever makes it again for what it lacks wants other pictures.
-    if (undrawnEffects.length === 0 && stale === 0 && !isFrozen(job.timeline, { frozen }))
+    if (film.undrawnEffects.length === 0 && film.stale === 0 && !isFrozen(job.timeline, { frozen }))
       await finished
         ?.remember(outputPath)
         .catch((error) => tell(`the film is not remembered (${messageOf(error)})`))
@@ -261,9 +260,9 @@ const renderFilm: Capture = async (job, sink, log, options) => {
       framesPerSec: ms > 0 ? Math.round((total / ms) * 10_000) / 10 : null,
       audioMissing: sound?.isMissing ?? false,
       audioSkipped: sound?.skipped ?? [],
-      undrawnEffects,
+      undrawnEffects: film.undrawnEffects,
       frozen,
-      staleFrames: stale,
+      staleFrames: film.stale,
       movingFrames: moving,
       encoder: job.codec ?? 'libx264',
       reusedFrames,

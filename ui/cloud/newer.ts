@@ -50,8 +50,7 @@ export const takeNewer = (
 
 /** Makes a project of its own out of what another computer has saved; the cloud gets the state of this one. */
 export async function keepBoth({ saveProject }: Editor, projectId: string) {
-  const copied = await withoutSync(projectId, () => openCloudProject(projectId, { asCopy: true }))
-  if (!copied.success) throw new Error(copied.error)
+  const copied = orThrow(await withoutSync(projectId, () => openCloudProject(projectId, { asCopy: true })))
   rememberRevision(projectId, copied.revision)
   setCloudCopy(projectId, { kind: 'sending' })
   await Promise.all([saveProject(false), loadProjects()])

@@ -1,13 +1,13 @@
 import { messageOf } from '@/common/basics'
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import type { TimelineFile } from '@/common/project'
-import { type Failure, orThrow } from '@/common/results'
+import { type HandlerResult, orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { isTombstoned, rememberRevision } from '@/ui/projects'
 import { cloudApi } from './cloudApi'
 import { fetchInto } from './fetchMedia'
 
-type OpenAnswer = { success: true; projectPath: string; missing: string[]; revision: number } | Failure
+type OpenAnswer = HandlerResult<{ projectPath: string; missing: string[]; revision: number }>
 
 /**
  * Makes a project of this computer out of one that the cloud has. Both keep one identity, unless a copy is wanted

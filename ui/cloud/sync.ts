@@ -1,6 +1,7 @@
 import { filterValues, messageOf } from '@/common/basics'
 import { contentTypeOf, inNewPlace, toLocalMediaUrl } from '@/common/media'
 import { type AssetRecord, computeTracksDuration, forgottenAssets } from '@/common/project'
+import { orThrow } from '@/common/results'
 import type { SavedProject } from '@/ui/editor/features'
 import {
   type CloudCopy,
@@ -67,8 +68,7 @@ async function uploadFile(projectId: string, file: LocalFile, former?: UploadedF
   const data = await readFile(file.path())
   if (!data) throw new Error('Die Datei ist nicht mehr zu lesen.')
   const answer = await cloudApi.uploadAsset(file.assetId, projectId, data, file.mimeType, file.extension)
-  if (!answer.success) throw new Error(answer.error)
-  const { remoteKey } = answer.data
+  const { remoteKey } = orThrow(answer).data
   const replaced = former?.remoteKey === remoteKey ? former.sizeBytes : 0
   await recordCloudUse({ uploadOps: 1, storedBytes: data.size - replaced })
   return remoteKey
@@ -150,9 +150,8 @@ async function clearStore(inStore: Set<string>, assets: readonly CloudAsset[]) {
 async function syncOnce(project: Sent): Promise<void> {
   const { projectId, projectName, timeline } = project
   await deletions.get(projectId)
-  const listed = await globalThis.desktopApi!.assetAPI.list(project.projectPath)
-  // Without this the cloud's copy would lose its media.
-  if (!listed.success) throw new Error(listed.error)
+  // Without its answer the cloud's copy would lose its media.
+  const listed = orThrow(await globalThis.desktopApi!.assetAPI.list(project.projectPath))
   const forgotten = new Set(forgottenAssets(listed.assets, timeline))
   const files = Object.values(listed.assets)
     .filter(({ uuid }) => !forgotten.has(uuid))

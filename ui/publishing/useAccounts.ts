@@ -32,9 +32,7 @@ export function useAccounts() {
   /** Answers whether it worked. */
   async function run(name: AccountAction, work: () => Promise<HandlerResult<object>>): Promise<boolean> {
     setAction(name)
-    const hasWorked = await attempt(async () => {
-      orThrow(await work())
-    })
+    const hasWorked = await attempt(async () => void orThrow(await work()))
     setAction(null)
     await load()
     return hasWorked

@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import { findFormat } from '@/common/export'
 import { exportedState } from '@/common/graphics'
 import { canvasOf, type EditorState, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
+import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { isSameProject } from '@/making/world/projects'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
@@ -30,15 +31,8 @@ export function requestOf(
   const part = timeRange
     ? { workAreaEnabled: true, workAreaIn: timeRange.start, workAreaOut: timeRange.end }
     : { workAreaEnabled: false, timelineInPoint: null, timelineOutPoint: null }
-  const { width, height, fps, codec, bitrate, audioCodec } = module
-  const settings = {
-    format: module.format,
-    codec: codec ?? undefined,
-    fps,
-    quality: 85,
-    resolution: '',
-    presetId: '',
-  }
+  const { format, width, height, fps, codec, bitrate, audioCodec } = module
+  const settings = { format, fps, codec: codec ?? undefined, quality: 85, resolution: '', presetId: '' }
   // Passes are measures, no light; and whoever chose H.264 gets it.
   const hdr = pass === 'beauty' && codec !== 'h264' ? proposedHdr({ ...state, ...part }) : undefined
   const request = filmRequest(
@@ -69,8 +63,7 @@ async function startJob(state: EditorState, projectPath: string | null, job: Ren
     const part = units.length > 1 ? ` ${i + 1} ${unit.pass}` : ''
     const isNested = job.compositionId && job.compositionId !== MAIN_COMPOSITION_ID
     const name = `${isNested ? job.compositionName : state.projectName} ${job.preset.label}${part}`
-    const place = await desktop().exportAPI.renderPath(name, projectPath)
-    if (!place.success) throw new Error(place.error)
+    const place = orThrow(await desktop().exportAPI.renderPath(name, projectPath))
     const path = place.path.replace(/\.mp4$/, `-${job.id.split('-').at(-1)}${extension}`)
     const film = await enqueueExport(requestOf(shown, job, unit, path))
     // Whoever has taken the job off the list meanwhile wants none of its films.
