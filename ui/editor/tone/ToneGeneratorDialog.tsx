@@ -2,15 +2,10 @@ import { useEffect, useRef, useState } from 'react'
 import type { ToneParams } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor } from '@/ui/editor/state'
-import { Button, ChoiceRow, DialogFooter, Icon, Modal, NumberSlider } from '@/ui/shell/kit'
+import { Button, ChoiceRow, choicesOf, DialogFooter, Icon, Modal, NumberSlider } from '@/ui/shell/kit'
 import { playTone } from './preview'
 
-const TONE_WAVEFORMS = [
-  { value: 'sine', label: 'Sinus' },
-  { value: 'square', label: 'Rechteck' },
-  { value: 'sawtooth', label: 'Sägezahn' },
-  { value: 'triangle', label: 'Dreieck' },
-] as const
+const WAVEFORMS = choicesOf({ sine: 'Sinus', square: 'Rechteck', sawtooth: 'Sägezahn', triangle: 'Dreieck' })
 
 const TONE_PRESETS = [
   { value: 440, label: '440 Hz (A4)' },
@@ -63,7 +58,7 @@ export function ToneGeneratorDialog({ onClose }: DialogProps) {
         </DialogFooter>
       }
     >
-      <ChoiceRow label="Wellenform" value={waveform} options={TONE_WAVEFORMS} onChange={setWaveform} />
+      <ChoiceRow label="Wellenform" value={waveform} options={WAVEFORMS} onChange={setWaveform} />
       <ChoiceRow
         label="Preset"
         value={frequency}

@@ -35,6 +35,12 @@ function styleAt({ id, defaultDurationMs }: CatalogPreset, progress: number): CS
   })
 }
 
+export const ChosenMark = () => (
+  <span className="absolute top-1 left-1 flex size-4 items-center justify-center rounded-full bg-accent text-on-accent">
+    <Icon name="check" size={12} />
+  </span>
+)
+
 interface CardFrameProps {
   label: string
   isSelected: boolean
@@ -65,11 +71,7 @@ export const CardFrame = ({ label, isSelected, disabled, onClick, onHover, child
       )}
     >
       {children}
-      {isSelected && (
-        <span className="absolute top-1 left-1 flex size-4 items-center justify-center rounded-full bg-accent text-on-accent">
-          <Icon name="check" size={12} />
-        </span>
-      )}
+      {isSelected && <ChosenMark />}
     </span>
     <span className={cx('truncate text-[11px]', isSelected ? 'text-text' : 'text-muted')}>{label}</span>
   </PlainButton>

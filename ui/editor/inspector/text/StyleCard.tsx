@@ -2,7 +2,8 @@ import { useEffect } from 'react'
 import { hexToRgba } from '@/common/text'
 import { TextSample } from '@/ui/editor/preview'
 import { ensureFontsReady } from '@/ui/shell/fonts'
-import { cx, Icon, PlainButton, SmallIconButton } from '@/ui/shell/kit'
+import { cx, PlainButton, SmallIconButton } from '@/ui/shell/kit'
+import { ChosenMark } from '../animation/AnimationCard'
 import { type TextStyleConfig, type TextStylePreset, textStyleToStyleProps } from './styles'
 
 const SAMPLE_WIDTH = 118
@@ -43,11 +44,7 @@ export function TextStyleCard({ style, isApplied, onApply, onDelete }: TextStyle
         <span className="absolute inset-x-0 bottom-0 truncate bg-scrim px-1.5 text-left text-[11px] leading-4">
           {name}
         </span>
-        {isApplied && (
-          <span className="absolute top-1 left-1 flex size-4 items-center justify-center rounded-full bg-accent text-on-accent">
-            <Icon name="check" size={12} />
-          </span>
-        )}
+        {isApplied && <ChosenMark />}
       </PlainButton>
       {onDelete && (
         <SmallIconButton
