@@ -6,9 +6,11 @@ import { STATE_CHARACTERS, thatFit } from '../state/fit'
 import { COLOR_NAMES, resolveMarkerColor } from './colors'
 
 const CATEGORIES = Object.keys(MARKER_CATEGORY_LABELS).filter((id) => id !== 'clip')
-/** Other names that models give these fields. */
-const LABELS = ['label', 'title', 'text'] as const
-const COMMENTS = ['notes', 'note', 'description'] as const
+const FIELDS = {
+  time: { type: 'number', filmTime: 'put' },
+  name: { type: 'string', also: ['label', 'title', 'text'] },
+  comment: { type: 'string', also: ['notes', 'note', 'description'] },
+} as const
 const NO_TIME = 'time must be a number >= 0 (timeline seconds)'
 
 const markerNamed = (state: EditorState, markerId: string) =>
@@ -20,9 +22,7 @@ const addMarker: AgentTool = {
   description:
     'Add a sequence marker at a timeline time (seconds). Its id is not known until it exists — call list_markers to see it; update_marker with category chapter makes it a chapter.',
   input: {
-    time: { type: 'number', filmTime: 'put' },
-    name: { type: 'string', also: LABELS },
-    comment: { type: 'string', also: COMMENTS },
+    ...FIELDS,
     color: { type: 'string', description: `Hex like #FF4D4D, or one of ${COLOR_NAMES}. Default gold.` },
   },
   required: ['time'],
@@ -79,9 +79,7 @@ const updateMarker: AgentTool = {
   description: `Change a marker (ids from list_markers). Sequence markers take time (timeline seconds), name, comment, color (hex) and category (${listed(CATEGORIES)}); clip markers only name and color.`,
   input: {
     marker_id: { type: 'string' },
-    time: { type: 'number', filmTime: 'put' },
-    name: { type: 'string', also: LABELS },
-    comment: { type: 'string', also: COMMENTS },
+    ...FIELDS,
     color: { type: 'string' },
     category: { type: 'string', enum: CATEGORIES },
   },
