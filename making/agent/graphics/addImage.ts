@@ -1,28 +1,16 @@
 import { makeGraphicId } from '@/common/graphics'
 import { listedMedia, type MediaItem } from '@/common/project'
-import { plain, stemOf } from '../tools/input'
+import { oneNamed } from '../tools/input'
 import { addExtras, beginLayer, numberOf, type Request, textOf } from './layerParts'
 import type { GraphicEditRunner } from './runner'
-
-/** A picture is named as its file; what the project does not have would be an invisible layer. */
-function pictureNamed(name: string, media: readonly MediaItem[]): MediaItem {
-  const pictures = listedMedia(media).filter(({ type, url }) => type === 'image' && url)
-  const found =
-    pictures.find((item) => item.id === name || item.url === name || plain(item.name) === plain(name)) ??
-    pictures.find((item) => stemOf(item.name) === stemOf(name))
-  const known = pictures.map((item) => item.name).join(', ')
-  if (!found)
-    throw new Error(
-      `image: the project has no picture "${name}" — ${known ? `it has ${known}` : 'import it first'}`,
-    )
-  return found
-}
 
 /** Places a picture of the project; x, y, w and h are its box. */
 export function addImageLayer(runner: GraphicEditRunner, request: Request, media: readonly MediaItem[]) {
   const name = textOf(request, 'image', 'src', 'url')
   if (!name) throw new Error('image: the picture is missing ("image")')
-  const picture = pictureNamed(name, media)
+  // What the project does not have would be an invisible layer.
+  const pictures = listedMedia(media).filter(({ type, url }) => type === 'image' && url)
+  const picture = oneNamed(pictures, name, 'picture')
   const layerId = makeGraphicId('layer')
   const { width, height } = runner.comp
   const [givenW, givenH] = [numberOf(request, 'w', 'width'), numberOf(request, 'h', 'height')]

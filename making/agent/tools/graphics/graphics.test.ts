@@ -210,6 +210,15 @@ describe('in a graphic', () => {
     expect(await list(state)).toMatchObject([{ name: 'Bild', picture: 'Logo.png', fill: null }])
   })
 
+  test('of two pictures with one name, neither is taken for the other', async () => {
+    const { media, ...state } = graphic()
+    const both = { ...state, media: [...media, { ...media[0]!, id: 'q', url: 'local-media://y/logo.png' }] }
+    const { result } = await callTool('add_image', { image: 'logo.png' }, both)
+    expect(result.error).toContain('known here: p "Logo.png", q "Logo.png"')
+    const drawn = await calls([['add_image', { image: 'q' }]], both)
+    expect(layerNamed(drawn.state, 'Bild').source!.image).toBe('local-media://y/logo.png')
+  })
+
   test('a new size keeps the middle, a colour brings back a hidden fill', async () => {
     const { state } = await calls([
       ['add_shapes', { shapes: [{ ...box, fill: 'none' }] }],
@@ -291,7 +300,7 @@ describe('in a graphic', () => {
     ['draw', { script: 'star A 0 0 1 1' }, 'line 1: unknown "star"'],
     ['add_shapes', { shapes: [{ shapeType: 'heart' }] }, 'shapes[0].shapeType must be one of rectangle'],
     ['add_text', {}, 'missing: text'],
-    ['add_image', { image: 'katze.jpg' }, 'the project has no picture "katze.jpg" — it has Logo.png'],
+    ['add_image', { image: 'katze.jpg' }, 'picture katze.jpg not found — known here: p "Logo.png"'],
     ['update_shape', { id: 'x', w: 5 }, 'layer x not found — call list_graphic'],
     ['update_clip_prop', { clipId: 'x', property: 'text', value: 'Neu' }, 'it has layers, no clips'],
     ['gfx_run_command', { id: 'fly' }, 'unknown command "fly". Known: comp.new'],
