@@ -2,17 +2,19 @@ import { attempt } from '@/common/basics'
 
 const LOCAL_MEDIA = 'local-media://'
 
-/** The address under which pages load a local file; addresses pass through. */
 /** As Windows takes them too. Elsewhere a backslash is a letter like others, and may stand in a name. */
 export const withSlashes = (path: string) => (path.startsWith('/') ? path : path.replaceAll('\\', '/'))
 
-export function toLocalMediaUrl(path: string | null | undefined): string | null {
+/** The address under which pages load a local file, or the picture that a film shows at a second; addresses pass through. */
+export function toLocalMediaUrl(path: string | null | undefined, at?: number): string | null {
   if (!path) return null
   if (/^(local-media|blob|data|https?):/.test(path)) return path
-  return LOCAL_MEDIA + encodeURIComponent(withSlashes(path))
+  return (
+    LOCAL_MEDIA + encodeURIComponent(withSlashes(path)) + (at === undefined ? '' : `?at=${at.toFixed(4)}`)
+  )
 }
 
-export const PICTURE_STATE = /\?(?:size|side)=\d+$/
+export const PICTURE_STATE = /\?(?:size|side|at)=[\d.]+$/
 
 let state = Date.now()
 

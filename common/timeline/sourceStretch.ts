@@ -2,6 +2,8 @@ import { isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipFile } from './clipFile'
 import { clipWindow, mediumTime } from './sourceTime'
 
+type File = Pick<MediaItem, 'path' | 'url' | 'duration'>
+
 export interface SourceStretch {
   path: string
   /** Source seconds. */
@@ -10,7 +12,7 @@ export interface SourceStretch {
 }
 
 /** The part of its own file that a clip plays; none for clips without a film on this machine. What stands has one moment. */
-export function sourceStretchOf(clip: TimelineClip, media: MediaItem | undefined): SourceStretch | null {
+export function sourceStretchOf(clip: TimelineClip, media?: File | null): SourceStretch | null {
   const path = clipFile(clip, media)
   const still = clip.freezeSourceTime ?? (clip.type === 'image' ? 0 : null)
   const range = still === null ? clipWindow(clip, media?.duration) : { start: still, end: still }

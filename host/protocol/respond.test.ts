@@ -3,9 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterAll, expect, test } from 'vitest'
-import { drawingUrl, filePathOf, smallPictureUrl } from '@/common/media'
+import { drawingUrl, filePathOf, smallPictureUrl, toLocalMediaUrl } from '@/common/media'
+import { greyOf, prepareTestMedia } from '@/tests/fixtures/media'
 import { type MediaRequest, respond } from './respond'
 
+const media = prepareTestMedia()
 const folder = mkdtempSync(join(tmpdir(), 'zq-protocol-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
@@ -101,6 +103,20 @@ test('a drawing is answered by its picture, as large as it is asked for, and nev
     expect([status, headers['Content-Type']]).toEqual(answer)
   }
   expect(sides).toEqual([2048, 8192, 2048])
+})
+
+test('a film is answered by one of its pictures, as it is asked for', async () => {
+  const light = "color=black:s=160x90:r=30:d=3,geq=lum='if(lt(T,2),40,200)':cb=128:cr=128"
+  const film = await media.make('film.mp4', '-f', 'lavfi', '-i', light, '-pix_fmt', 'yuv420p')
+  const greys = [1, 2.5].map(async (at) => {
+    const { headers, body } = await respond({ address: toLocalMediaUrl(film, at)! })
+    expect(headers['Content-Type']).toBe('image/jpeg')
+    const picture = join(folder, `${at}.jpg`)
+    writeFileSync(picture, await buffer(body!))
+    return (await greyOf(media, picture))[0]! > 128
+  })
+  expect(await Promise.all(greys)).toEqual([false, true])
+  expect(filePathOf(toLocalMediaUrl(film, 2.5))).toBe(film)
 })
 
 test('a small picture has another address for each file that lay in its place', async () => {

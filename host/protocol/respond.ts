@@ -4,6 +4,7 @@ import { Readable } from 'node:stream'
 import { inTime } from '@/common/async'
 import { attempt, messageOf } from '@/common/basics'
 import { contentTypeOf, isDrawing, toLocalMediaUrl } from '@/common/media'
+import { ffmpegHandler } from '@/host/media'
 import { atDisk } from '@/platform/disks'
 import type { SchemeAnswer } from '@/platform/shell'
 import { fileOf, forwardOf } from './address'
@@ -58,7 +59,8 @@ const refused = (status: number): SchemeAnswer => ({ status, headers: {} })
 /** Answers a request for a local file straight from the disk. */
 export async function respond(request: MediaRequest, options: MediaOptions = {}): Promise<SchemeAnswer> {
   const { validate, log = console.error, restore, draw } = options
-  const forward = forwardOf(request.address)
+  const [, moment] = /\?at=([\d.]+)$/.exec(request.address) ?? []
+  const forward = moment ? null : forwardOf(request.address)
   if (forward) return { status: 307, headers: { Location: forward, 'Access-Control-Allow-Origin': '*' } }
 
   // Behind a link, ".." leads the system elsewhere than to what is tested.
@@ -80,6 +82,12 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
     (await look()) ??
     (restore && (await inTime(restore(path), LONGEST_WAIT_MS, () => false)) ? await look() : null)
   if (!facts?.isFile()) return refused(404)
+  if (moment) {
+    const frame = await ffmpegHandler.extractFrame(path, { atS: Number(moment) })
+    if (!frame.success) return refused(415)
+    const headers = { 'Content-Type': frame.mimeType, 'Access-Control-Allow-Origin': '*' }
+    return { status: 200, headers, body: Readable.from([Buffer.from(frame.base64, 'base64')]) }
+  }
   if (draw && isDrawing(path)) {
     const side = Number(/\?side=(\d+)$/.exec(request.address)?.[1] ?? USUAL_SIDE)
     const picture = await draw(path, side).catch((error) =>

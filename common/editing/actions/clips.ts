@@ -164,7 +164,8 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
     const { freezeSourceTime: still } = clip
     // In the same take a picture that stands has its place, too.
     const standing = (from: number) =>
-      still !== undefined && { isFreezeFrame: true, freezeSourceTime: still - from }
+      still !== undefined &&
+      medium?.type !== 'image' && { isFreezeFrame: true, freezeSourceTime: still - from }
     if (sameTakeFrom === undefined) {
       const old = findMedium(state, clip.mediaId ?? '')
       const other = forOtherFile(ofOtherMedium(clip, medium), canvasOf(state), medium, old)

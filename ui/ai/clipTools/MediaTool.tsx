@@ -88,7 +88,8 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const source = media && { mediaId: media.id, from: marker?.begins ?? 0 }
   const updates = source && {
     ...(tool.isTranslation && { translationOf: source }),
-    ...(tool.kind !== 'audio' && { changeOf: { ...source, tool: tool.id } }),
+    // Once more it is made of its own result: that stands where the film runs.
+    ...(tool.kind !== 'audio' && !clip.isFreezeFrame && { changeOf: { ...source, tool: tool.id } }),
   }
   const origin: EditorAction[] = updates
     ? [{ type: 'UPDATE_MEDIA', payload: { mediaId: kept.mediaId, updates } }]

@@ -250,6 +250,33 @@ describe('what was made of a clip is shown in its place', () => {
     expect(now().effectInstances?.map(({ effectId }) => effectId)).toEqual(['sharpen'])
   })
 
+  it('a film that stands gives its place to what was made of its picture, and that to the next one', async () => {
+    const { project, all, now } = open({}, { type: 'image', isFreezeFrame: true, freezeSourceTime: 22 })
+    const sent: unknown[] = []
+    for (const mediaId of ['photo', 'photo']) {
+      const work: MediaTool['work'] = async ({ media }) => {
+        sent.push(media?.id)
+        return { name: mediaId, url: mediaId, kept: { mediaId, url: mediaId, path: mediaId } }
+      }
+      const media = project.state().media.find(({ id }) => id === now().mediaId)!
+      const task = {
+        signal: project.signal,
+        clip: now(),
+        media,
+        project,
+        throwIfCancelled() {},
+        setPhase() {},
+      }
+      const tool = { ...cutOutPicture, work }
+      const marker = await runTool(tool, task as unknown as Parameters<typeof runTool>[1])
+      placeResult(project, now(), { at: 0, ...marker }, tool)
+      expect(now()).toMatchObject({ type: 'image', mediaId, start: 3, duration: 4 })
+      expect(now().isFreezeFrame).toBeUndefined()
+    }
+    expect(sent).toEqual(['street', 'photo'])
+    expect(all()).toHaveLength(1)
+  })
+
   it('a photo that was cropped, laid on its side and painted further fills the frame, as long as before', () => {
     const props = { scale: 180, posX: 40, opacity: 50, cropLeft: 30, flipH: true, rotation: 92 }
     const { project, now } = open({}, { type: 'image', mediaId: 'old', props })

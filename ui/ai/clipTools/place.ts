@@ -323,7 +323,7 @@ export function placeResult(project: OpenProject, clip: TimelineClip, marker: Ai
   if (givesWay.some(({ id }) => held.has(id)))
     throw new Error('Der Clip ist gesperrt. Entsperre ihn, dann kommt das Ergebnis an seine Stelle.')
   const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
-  const played = runsForwards(clip) ? playMade(step, clip, marker, how) : null
+  const played = clip.type === 'image' || runsForwards(clip) ? playMade(step, clip, marker, how) : null
   if (played !== null) return played
   const { media } = project.state()
   const made = mediaOf(marker)

@@ -94,7 +94,7 @@ export const sameLooks = (
   medium: Pick<MediaItem, 'type' | 'masterClipEffects'> | null,
   { type, mediaId, effect }: Pick<MediaItem, 'type'> & { mediaId: string; effect?: string },
 ): EditorAction[] =>
-  medium?.masterClipEffects?.length && medium.type === type && !effect
+  medium?.masterClipEffects?.length && type !== 'audio' && !effect
     ? [actionWith('UPDATE_MEDIA', { mediaId, updates: { masterClipEffects: medium.masterClipEffects } })]
     : []
 

@@ -90,7 +90,12 @@ it.each([
   ['/Strand.jpg', toLocalMediaUrl('/Strand.jpg')],
 ])('services see %s as people do', (path, address) => {
   const photo = { path, url: toLocalMediaUrl(path), displayUrl: 'local-media:///scan_display.jpg' }
-  expect(clipSourceAddress({ path }, photo)).toBe(address)
+  expect(clipSourceAddress({ ...clip(0, 5), type: 'image', path }, photo)).toBe(address)
+})
+
+it('of a film that stands, tools for photos get the picture that is seen', () => {
+  const still: TimelineClip = { ...clip(0, 5), type: 'image', isFreezeFrame: true, freezeSourceTime: 24 }
+  expect(clipSourceAddress(still, film)).toBe(`${toLocalMediaUrl('/interview.mov')}?at=24.0000`)
 })
 
 it('of a whole evening, the song of the clip alone is parted into its tracks', async () => {

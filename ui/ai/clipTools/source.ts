@@ -14,7 +14,6 @@ import { desktop } from '@/host/bridge'
 import { fileOnDisk, inPage, isOnDisk, type Sendable } from '@/making/world/media'
 import { everMadeOf, markerOf } from './results'
 
-type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
 type Medium =
   Partial<Pick<MediaItem, 'path' | 'url' | 'displayUrl' | 'name' | 'duration' | 'traits'>> | null | undefined
 
@@ -24,13 +23,14 @@ export function typeByName(name: string): string | undefined {
   return type === 'application/octet-stream' ? undefined : type
 }
 
-/** Of a scan or a phone's photo that neither pages nor services read, its copy for the eyes. */
-export function clipSourceAddress(clip: Source | null, media?: Medium): string | null {
+/** Of a scan or a phone's photo that neither pages nor services read, its copy for the eyes; of a film that stands, its picture. */
+export function clipSourceAddress(clip: TimelineClip | null, media?: Medium): string | null {
   const file = clipFile(clip ?? {}, media)
-  return (!isShownByPages(file) && media?.displayUrl) || toLocalMediaUrl(file)
+  const at = clip?.isFreezeFrame ? sourceStretchOf(clip, media)?.start : undefined
+  return (!isShownByPages(file) && media?.displayUrl) || toLocalMediaUrl(file, at)
 }
 
-const nameOf = (clip: Source | null, media?: Medium) => media?.name || clip?.title || 'media'
+const nameOf = (clip: TimelineClip | null, media?: Medium) => media?.name || clip?.title || 'media'
 
 async function read(address: string, failure: string): Promise<Blob> {
   const response = await fetch(address).catch(() => null)
@@ -40,7 +40,7 @@ async function read(address: string, failure: string): Promise<Blob> {
 }
 
 /** The file behind a clip, under the name that people gave it. */
-export async function loadClipSourceFile(clip: Source | null, media?: Medium): Promise<File> {
+export async function loadClipSourceFile(clip: TimelineClip | null, media?: Medium): Promise<File> {
   const address = clipSourceAddress(clip, media)
   if (!address) throw new Error('Dieser Clip hat keine Quelldatei.')
   const blob = await read(address, 'Quelldatei konnte nicht geladen werden.')
@@ -48,7 +48,7 @@ export async function loadClipSourceFile(clip: Source | null, media?: Medium): P
 }
 
 /** The same, ready to be sent: of a file on this computer no byte comes into the page. */
-export async function clipSource(clip: Source | null, media?: Medium): Promise<Sendable> {
+export async function clipSource(clip: TimelineClip | null, media?: Medium): Promise<Sendable> {
   const address = clipSourceAddress(clip, media)
   const path = filePathOf(address)
   return path === (address ?? '') ? loadClipSourceFile(clip, media) : fileOnDisk(path, nameOf(clip, media))
@@ -103,7 +103,7 @@ function partOf(
   media: MediaItem | null,
   { around = 0, longest = Infinity, mayBeAll = false } = {},
 ) {
-  const part = sourceStretchOf(clip, media ?? undefined)
+  const part = sourceStretchOf(clip, media)
   if (!part) return null
   const length = media?.duration ?? 0
   const start = Math.max(0, part.start - around)
@@ -189,7 +189,7 @@ async function withSound<Result>(
 
 /** Lends the sound of a clip's whole source; others would miss some of a recorder's microphones. */
 function withAudioSource<Result>(
-  clip: Source | null,
+  clip: TimelineClip | null,
   media: Medium,
   use: (recording: Sendable) => Promise<Result>,
 ): Promise<Result> {
@@ -202,7 +202,7 @@ function withAudioSource<Result>(
 }
 
 /** The same for whoever looks at its samples. */
-export const loadAudioSource = (clip: Source | null, media?: Medium): Promise<File> =>
+export const loadAudioSource = (clip: TimelineClip | null, media?: Medium): Promise<File> =>
   withAudioSource(clip, media, inPage)
 
 /**
