@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import type { EditorState } from '@/common/project'
+import { type EditorState, sourceRange } from '@/common/project'
 import { clip } from '@/common/project/testing'
+import { sourceTimeAt } from '@/common/timeline'
 import { linkPair } from '../../ops/links'
 import type { EditorAction } from '../../reducer/table'
 import { clipOf, project, round, run, track } from '../../testing'
@@ -68,4 +69,29 @@ test.each<[string, EditorAction[]]>([
   const shifts = pieces.map(({ id, start: was }) => round(clipOf(moved, id).start - was))
   // What was heard before the film began is cut off.
   expect(shifts.filter((by) => by !== -4 && by !== -3)).toEqual([])
+})
+
+const whole = [0, 10].map((time) => ({ time, value: time, easing: 'linear' as const }))
+
+test.each<[string, EditorAction, number]>([
+  ['all of it plays faster', { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'B', speed: { rate: 2 } } }, 2],
+  [
+    'all of it plays slower',
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'B', speed: { rate: 0.5 } } },
+    0.5,
+  ],
+  [
+    'its time is remapped',
+    { type: 'SET_TIME_REMAP', payload: { clipId: 'B', enabled: true, keyframes: whole } },
+    1,
+  ],
+])('a slow voice beside one shot of a composition stays at that when %s', (_, edit, rate) => {
+  const speed = { rate: 0.5 }
+  const voice = clip('b', 0, 6, { type: 'audio', speed, ...sourceRange(10, 13) })
+  const scene = project([track('t1', [film('B', 0, 10)]), track('a1', [voice], { type: 'audio' })], {
+    linkedPairs: [linkPair('B', 'b')],
+  })
+  const after = clipOf(run(scene, edit), 'b')
+  const seconds = [0, 1, 2].map((time) => round(sourceTimeAt(after, time / rate)))
+  expect([after.start, after.duration, ...seconds]).toEqual([0, 6 / rate, 10, 10.5, 11])
 })

@@ -1,7 +1,8 @@
 import { clipEnd, isRemapped, SEAM_S, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { keepAnimations, pieceOf, playing } from '../../ops/cut'
-import { sourceWaysOf } from '../../ops/limits'
+import { meanRate, sourceWaysOf } from '../../ops/limits'
+import { timesAsFast } from '../../ops/retime'
 import { shiftTimes } from '../../ops/timed'
 
 const ROUNDING = 1e-6
@@ -10,22 +11,28 @@ const ROUNDING = 1e-6
 const beginningOf = (clip: TimelineClip) =>
   clip.start + (isRemapped(clip) ? clip.timeRemap.keyframes[0]!.time : 0)
 
+const isEven = ({ speed }: TimelineClip) => !speed?.mode || speed.mode === 'standard'
+
+/** Both play as fast, unless the picture was made anew with its speed in it, or is a composition. */
+export const timesAsFastAs = (picture: TimelineClip, sound: TimelineClip) =>
+  isEven(picture) && isEven(sound) ? meanRate(sound) / meanRate(picture) : 1
+
 /** How many seconds of its source a sound is ahead of its picture. People put sound right that way. */
 export function aheadOf(picture: TimelineClip, sound: TimelineClip): number {
   const shown = sourceWaysOf(picture).toSource(beginningOf(sound) - beginningOf(picture))
-  const ahead = sourceRangeOf(sound).in - shown
+  const ahead = sourceRangeOf(sound).in - shown * timesAsFastAs(picture, sound)
   return Math.abs(ahead) < ROUNDING ? 0 : ahead
 }
 
 /** A sound that plays in each moment what its picture shows there, between its own edges. */
-export function besidePicture(sound: TimelineClip, picture: TimelineClip, ahead: number): TimelineClip {
-  const { speed } = picture
+export function besidePicture(sound: TimelineClip, picture: TimelineClip, ahead: number, times = 1) {
+  const { speed } = timesAsFast(picture, times)
   const from = sound.start - picture.start
   const to = from + sound.duration
   const { toSource } = sourceWaysOf(picture)
   const whole = sourceRangeOf(picture)
   const played = isRemapped(picture) ? whole : { in: toSource(from), out: toSource(to) }
-  const source = { in: played.in + ahead, out: played.out + ahead }
+  const source = { in: played.in * times + ahead, out: played.out * times + ahead }
   // Before its beginning a sound has nothing to play.
   if (source.in < -ROUNDING) return sound
   const part = playing(picture, from, to, source)

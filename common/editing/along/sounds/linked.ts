@@ -16,14 +16,14 @@ import { isSameSpeed, sourceRangeOf } from '@/common/speed'
 import { pieceOf, withEdges } from '../../ops/cut'
 import { withEnd } from '../../ops/edges'
 import { findClip, freeClipId, mapTracks, withClips } from '../../ops/find'
-import { meanRate, sourceWaysOf } from '../../ops/limits'
+import { sourceWaysOf } from '../../ops/limits'
 import { linkPair } from '../../ops/links'
 import { mapFreeClips } from '../../ops/locks'
 import { replaceClips } from '../../ops/replace'
 import { atSpeed, retime } from '../../ops/retime'
 import { placeTimed } from '../../ops/timed'
 import { hasSameRange, headTrimmed, isSame, isTrimmed, isTurned, ROUNDING, sourceOf } from '../film/changes'
-import { aheadOf, besidePicture, beyondPicture, turnedWith, withinPicture } from './beside'
+import { aheadOf, besidePicture, beyondPicture, timesAsFastAs, turnedWith, withinPicture } from './beside'
 
 const fromZero = (time: number) => (isSame(time, 0) ? 0 : time)
 
@@ -47,17 +47,6 @@ const isAnotherSpeed = (old: TimelineClip, now: TimelineClip) =>
   old.speed !== now.speed &&
   (isSame(old.duration, now.duration) || hasSameRange(old, now) || !isSameSpeed(old.speed, now.speed))
 
-const isEven = ({ speed }: TimelineClip) => !speed?.mode || speed.mode === 'standard'
-
-/** Both play as fast, unless the picture was made anew with its speed in it. */
-const timesAsFastAs = (picture: TimelineClip, sound: TimelineClip) =>
-  isEven(picture) && isEven(sound) ? meanRate(sound) / meanRate(picture) : 1
-
-function speedBeside(sound: TimelineClip, old: TimelineClip, now: TimelineClip): SpeedSettings | undefined {
-  const times = timesAsFastAs(old, sound)
-  return times === 1 || !now.speed || !isEven(now) ? now.speed : { ...now.speed, rate: meanRate(now) * times }
-}
-
 /** A sound without what would be heard before the film begins; itself where nothing else is left. */
 const withoutHead = (sound: TimelineClip, head: number) =>
   head > 0 && head < sound.duration - ROUNDING ? pieceOf(sound, head, sound.duration, sound.id) : sound
@@ -70,12 +59,12 @@ function inStep(whole: TimelineClip, old: TimelineClip, now: TimelineClip): Time
   const sound = place(whole.start) < 0 ? withoutHead(whole, beginning - whole.start) : whole
   const start = fromZero(place(sound.start))
   const duration = place(clipEnd(sound)) - start
-  if (!isSameSpeed(sound.speed, old.speed) || start < 0 || !(duration > ROUNDING)) return whole
+  if (start < 0 || !(duration > ROUNDING)) return whole
   // What is heard before and behind a remapped picture plays evenly.
   if (isRemapped(now) && !isRemapped(sound))
     return { ...retime(sound, now.speed, duration), speed: now.speed, start, duration }
   const placed = placeTimed(sound, (time) => place(sound.start + time) - start)
-  return besidePicture({ ...placed, start, duration }, now, aheadOf(old, sound))
+  return besidePicture({ ...placed, start, duration }, now, aheadOf(old, sound), timesAsFastAs(old, sound))
 }
 
 /** A remapped sound may play any part of its source, so its length goes with that of its picture. */
@@ -88,7 +77,7 @@ function remappedAtSpeed(whole: TimelineClip, old: TimelineClip, now: TimelineCl
   const end = endTogether(sound, old) ? clipEnd(now) : start + sound.duration * longer
   if (start < 0) return whole
   const faster = { ...atSpeed(sound, speed), start, duration: end - start }
-  return isRemapped(now) ? besidePicture(faster, now, aheadOf(old, sound)) : faster
+  return isRemapped(now) ? besidePicture(faster, now, aheadOf(old, sound), timesAsFastAs(old, sound)) : faster
 }
 
 /** A sound that begins before its source does starts later; one that would have nothing to play stays as it was. */
@@ -112,14 +101,14 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
       : sound
   }
   if (isTurned(old, now)) return sourceOf(sound) === sourceOf(now) ? turnedWith(sound, now) : sound
-  if (isRemappedAnew(old, now))
-    return besidePicture(leavesRest(old, now) ? withinPicture(sound, now) : sound, now, aheadOf(old, sound))
-  if (isAnotherSpeed(old, now)) {
-    if (isRemapped(sound) && now.speed) return remappedAtSpeed(sound, old, now, now.speed)
-    if (!startsTogether || !endsTogether) return inStep(sound, old, now)
-    const speed = speedBeside(sound, old, now)
-    return { ...retime(sound, speed, now.duration), speed, start: now.start, duration: now.duration }
+  if (isRemappedAnew(old, now)) {
+    const heard = leavesRest(old, now) ? withinPicture(sound, now) : sound
+    return besidePicture(heard, now, aheadOf(old, sound), timesAsFastAs(old, sound))
   }
+  if (isAnotherSpeed(old, now))
+    return isRemapped(sound) && now.speed
+      ? remappedAtSpeed(sound, old, now, now.speed)
+      : inStep(sound, old, now)
   // Slipped: the sound stays in its place and plays another stretch.
   if (isSame(old.duration, now.duration)) {
     const by = (sourceRangeOf(now).in - sourceRangeOf(old).in) * timesAsFastAs(old, sound)
