@@ -56,7 +56,8 @@ test.each<[string, Partial<TimelineClip>]>([
   ['gone', { effectInstances: [gone] }],
   ['Brandon Grotesque', { ...title, duration: 10, props: { text: 'Ende', fontFamily: 'Brandon Grotesque' } }],
 ])('a film that lacks %s is drawn anew when it is made again', async (lacked, clip) => {
-  const payload = timelineOf([[{ duration: 10, ...clip }], [{ duration: 10 }]])
+  const hidden = { ...title, start: 10, props: { fontFamily: 'Impact' }, disabled: true }
+  const payload = timelineOf([[{ duration: 10, ...clip }, hidden], [{ duration: 10 }]])
   for (const _ of ['first', 'again'])
     expect(await render(requestOf(payload, { smartRender: true }))).toMatchObject({
       undrawnEffects: [lacked],
