@@ -939,6 +939,19 @@ test.each([
   expect(names.join(' ')).toBe(order)
 })
 
+test.each(['Logo', 'logo'])('of two tracks with one name, the one with room is “%s”', async (trackId) => {
+  const row = project(
+    [
+      track('full', [clip('l', 0, 12, { type: 'image', mediaId: 'p' })], { name: 'Logo' }),
+      track('free', [], { name: 'Logo' }),
+      track('film', [clip('a', 0, 10)], { isMainTrack: true }),
+    ],
+    { media },
+  )
+  const { result } = await callTool('add_clip', { trackId, clip: { mediaId: 'p', start: 0 } }, row)
+  expect(result).toMatchObject({ ok: true, trackId: 'free' })
+})
+
 test('a closing card goes on following the film, and so do its words', async () => {
   const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 4)])], { media })
   const card = await callTool('add_clip', { clip: { type: 'solid', start: 10, duration: 3 } }, row)

@@ -17,7 +17,7 @@ import {
 } from '@/common/project'
 import { isOpaque } from '../../shapes/color'
 import { areTogether, belowWords, fillsPicture, groundIn, roomBetween } from '../../shapes/ground'
-import { listed, refuse } from '../input'
+import { listed, plain, refuse } from '../input'
 import { clipFitsTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
 interface Place {
@@ -54,7 +54,8 @@ const between = (state: EditorState, { mediaId }: TimelineClip) =>
 /** The track that was asked for, where it takes such clips. Where it is taken, texts go to another one; all else is for the model to decide. */
 function namedTrack(state: EditorState, clip: TimelineClip, wanted: string | undefined): Place | null {
   if (!wanted) return null
-  const track = state.tracks.find(({ id, name }) => id === wanted || name === wanted)
+  const called = state.tracks.filter(({ id, name }) => id === wanted || plain(name) === plain(wanted))
+  const track = called.find((one) => !overlappingClip(one, clip)) ?? called[0]
   if (!track)
     return {
       track: emptyTrack({ id: wanted, name: wanted, type: trackTypeForClip(clip.type) }),
