@@ -6,6 +6,7 @@ import {
   clipEnd,
   clipPropertiesOf,
   isMainTrack,
+  listedMedia,
   type MediaItem,
   type TimelineClip,
 } from '@/common/project'
@@ -72,7 +73,7 @@ function sourceOf(draft: Draft, name: string, hasTimes: boolean): MediaItem {
   try {
     return draft.medium(name, ({ type }) => type === 'video')
   } catch (error) {
-    const [photo] = allNamed(draft.state.media.filter(isStill), (one) => one.name, name)
+    const photo = allNamed(listedMedia(draft.state.media).filter(isStill), (one) => one.name, name).at(-1)
     if (photo) return photo
     // With one video, words behind the dash that name no file say what it shows.
     if (isAlone && (hasTimes || WHOLE.test(name)) && !/\.\p{L}\w{1,3}\b/u.test(name)) return medium

@@ -449,10 +449,14 @@ test('of two clips with one title, none is meant; an id names one', () => {
   expect(lower('- Auf Box begrenzen [b]: 0,0,50,100', {}, twins).actions).toHaveLength(1)
 })
 
-test('a photo follows the film by its name, also beside the only video', () =>
-  expect(lower('Clip [A]: Main Track from 2 for 4 s — Mond', { sources: ['v1'] }).actions).toMatchObject([
+test('a photo follows the film by its name, also beside the only video and where it took the place of another', () => {
+  const removed = { id: 'i0', name: 'Mond', type: 'image' as const, removed: true }
+  const film = { ...withClips, media: [removed, ...media] }
+  const plan = 'Clip [A]: Main Track from 2 for 4 s — Mond'
+  expect(lower(plan, { sources: ['v1'] }, film).actions).toMatchObject([
     { payload: { clip: { mediaId: 'i1', start: 7, duration: 4 } } },
-  ]))
+  ])
+})
 
 test.each<[string, string[] | undefined]>([
   ['Clip [A]: Main Track — das ganze Video', undefined],
