@@ -677,6 +677,8 @@ test('a graphic is found by its name or by a part that no other has', () => {
   expect(matchGraphicProject(all, 'out').name).toBe('Outro')
   expect(matchGraphicProject(all, 'müller').path).toBe('Bauchbinde Müller')
   expect(() => matchGraphicProject(all, 'in')).toThrow('Available: Intro, Logo in')
+  const ofSeries = ['/Piraten/Intro', '/Ritter/Intro'].map((path) => ({ name: 'Intro', path }))
+  expect(matchGraphicProject(ofSeries, 'Intro', '/Ritter/Folge 1').path).toBe('/Ritter/Intro')
 })
 
 test.each([

@@ -27,11 +27,15 @@ async function listGraphicProjects(): Promise<GraphicProject[]> {
   )
 }
 
-/** By its name, or by a part of it that no other has. */
-export function matchGraphicProject(projects: readonly GraphicProject[], name: unknown): GraphicProject {
+const folderOf = (path: string) => path.replace(/[^\\/]*$/, '')
+
+/** By its name, or by a part of it that no other has. Each series may have an "Intro" of its own beside its `film`. */
+export function matchGraphicProject(projects: readonly GraphicProject[], name: unknown, film = '') {
   const wanted = plain(name)
   const alike = projects.filter((project) => plain(project.name).includes(wanted))
-  const found = alike.length === 1 ? alike[0] : alike.find((project) => plain(project.name) === wanted)
+  const called = alike.filter((project) => plain(project.name) === wanted)
+  const beside = called.find(({ path }) => folderOf(path) === folderOf(film))
+  const found = alike.length === 1 ? alike[0] : (beside ?? called[0])
   if (found) return found
   const names = listed((alike.length > 0 ? alike : projects).map((project) => project.name))
   return refuse(`no unique graphic named "${name}". Available: ${names}`)
@@ -105,7 +109,7 @@ export const insertGraphic: AgentTool = {
     const projects = await listGraphicProjects()
     if (projects.length === 0) refuse('the user has no graphic projects (Grafiken) yet')
     if (!name) return { graphics: projects.map((graphic) => graphic.name) }
-    const graphic = matchGraphicProject(projects, name)
+    const graphic = matchGraphicProject(projects, name, project.path)
     const saved = await loadSavedGraphic(graphic.path, project).catch((error: unknown) =>
       refuse(`the graphic could not be read: ${messageOf(error)}`),
     )
