@@ -10,11 +10,7 @@ type AccountAction = 'keys' | 'connect' | 'disconnect'
 export function useAccounts() {
   const [platforms, setPlatforms] = useState<Record<SocialPlatform, SocialState> | null>(null)
   const [action, setAction] = useState<AccountAction | null>(null)
-  const {
-    error,
-    setError,
-    run: attempt,
-  } = useTask((failure) => inWords(failure) || 'Das hat nicht geklappt.')
+  const { error, setError, run: attempt } = useTask((cause) => inWords(cause) || 'Das hat nicht geklappt.')
   const isMissing = typeof globalThis.desktopApi?.social?.status !== 'function'
 
   const load = useCallback(async () => {

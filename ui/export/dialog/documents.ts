@@ -59,9 +59,8 @@ async function withTimecodes(project: InterchangeProject): Promise<InterchangePr
   const used = new Set(tracks.flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
   const media = await inLanes(project.media, { lanes: 8 }, async (medium) => {
     if (medium.type === 'image' || !used.has(medium.id)) return medium
-    const path = filePathOf(medium.path || medium.url)
     const [began] = await desktop()
-      .multicam.timecodes([path])
+      .multicam.timecodes([filePathOf(medium.path || medium.url)])
       .catch(() => [])
     const timecode = typeof began === 'number' ? frameTimecode(frameNumber(began, fps), fps) : began
     return { ...medium, timecode }
