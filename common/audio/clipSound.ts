@@ -52,7 +52,11 @@ interface SoundSource {
   address: string | null
   /** The source second with which it begins. */
   begins: number
+  /** The microphone that alone is heard of two: 0 left, 1 right. */
+  side?: 0 | 1
 }
+
+const SIDES: Readonly<Record<string, 0 | 1>> = { 'mono-left': 0, 'mono-right': 1 }
 
 const isFile = (place: string) => /^([a-z]:)?[\\/]/i.test(place)
 
@@ -68,11 +72,13 @@ export function soundSourceOf(clip: TimelineClip, media?: SoundFile | null): Sou
     : [enhanced?.address, media?.url, media?.path, clip.url, clip.path, clip.src].filter(
         (place) => typeof place === 'string' && place !== '',
       )
+  const { enabled, mode } = clip.audio?.effects?.channelFill ?? {}
   return {
     path: places.map(filePathOf).find(isFile) ?? null,
     address: places[0] ?? null,
     // A reversed copy begins where the clip's stretch does.
     begins: copy ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : (enhanced?.begins ?? 0),
+    side: enabled ? SIDES[String(mode)] : undefined,
   }
 }
 

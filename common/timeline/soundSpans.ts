@@ -27,6 +27,8 @@ export interface SoundSpan {
   speed?: number
   /** As a factor; as it was recorded when absent. */
   volume?: number
+  /** The side of the file that alone is heard, on both: 0 left, 1 right. */
+  side?: 0 | 1
   cleaning?: SoundCleaning
 }
 
@@ -49,8 +51,9 @@ function inOne(pieces: readonly SoundPiece[]): Played[] {
 /** Where which file is heard between two times of a timeline, counted from the first one. */
 export const soundSpans = (timeline: SoundTimeline, from = 0, to = Number.POSITIVE_INFINITY): SoundSpan[] =>
   planSounds(timeline).flatMap(({ clip, media, pieces }) => {
-    const { path: filePath, begins } = soundSourceOf(clip, media)
+    const { path: filePath, begins, side } = soundSourceOf(clip, media)
     if (!filePath) return []
+    const file = { filePath, side }
     return inOne(pieces).flatMap(({ start, end, source, rate }) => {
       const first = Math.max(from, start)
       const length = Math.min(to, end) - first
@@ -59,7 +62,7 @@ export const soundSpans = (timeline: SoundTimeline, from = 0, to = Number.POSITI
       const sourceIn = Math.max(0, source + (first - start) * rate - begins)
       const speed = isOther ? { speed: rate } : {}
       return [
-        { filePath, startTime: first - from, sourceIn, duration: length * (isOther ? rate : 1), ...speed },
+        { ...file, startTime: first - from, sourceIn, duration: length * (isOther ? rate : 1), ...speed },
       ]
     })
   })

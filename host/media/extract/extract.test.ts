@@ -156,6 +156,19 @@ test('who writes down what is said also hears a microphone that was wired the wr
   await rm(path)
 })
 
+test('of two microphones one may be heard alone', async () => {
+  const two = "aevalsrc='0.3*sin(3000*t)|0':d=2"
+  const filePath = await media.make('two.wav', '-f', 'lavfi', '-i', two)
+  for (const side of [0, 1] as const)
+    for (const channels of [1, 2]) {
+      const span = { filePath, startTime: 0, duration: 2, side }
+      const path = await keep(await ffmpegHandler.extractTimelineAudio([span], { channels }))
+      const level = (await listen(media, path)).level(0.5, 1.5)
+      expect(level).toBeCloseTo(side ? 0 : 0.3 / Math.SQRT2, 2)
+      await rm(path)
+    }
+})
+
 test('behind the end of a sound there is silence, and no file that nobody can read', async () => {
   const mono = await media.make('mono.wav', '-f', 'lavfi', '-i', "aevalsrc='0.3*sin(3000*t)':d=9")
   const path = await keep(

@@ -73,12 +73,13 @@ export async function mixTimelineAudio(
     ])
     const parts = await Promise.all(
       spans.map(async (span, i) => {
-        const { filePath, startTime = 0, speed = 1, volume = 1 } = span
+        const { filePath, startTime = 0, speed = 1, volume = 1, side } = span
         const { sound, microphones } = sources.get(filePath)!
         const delay = Math.round(startTime * 1000)
         const filters = [
           soundInTime(delayOf(filePath)),
-          (channels === 1 ? toMono : toStereo)(sound!.channels),
+          ...(side === undefined ? [] : [toStereo(sound!.channels), `pan=stereo|c0=c${side}|c1=c${side}`]),
+          (channels === 1 ? toMono : toStereo)(side === undefined ? sound!.channels : 2),
           ...(await cleaningFilters(span, i)),
           ...(speed > 0 && speed !== 1 ? [tempoFilters(speed)] : []),
           ...(volume === 1 ? [] : [`volume=${volume.toFixed(4)}`]),

@@ -163,6 +163,26 @@ it.each([
   expect(deleted).toEqual([`/tmp/${file}`])
 })
 
+const cleaned = {
+  enhancedAudioSrc: toLocalMediaUrl('/rein.mp3')!,
+  enhancedAudioSpan: { from: 595, to: 611 },
+}
+it.each<[string, Partial<TimelineClip>, object]>([
+  ['its cleaned voice', { props: cleaned }, { filePath: '/rein.mp3', sourceIn: 5, duration: 6 }],
+  [
+    'the only microphone that is heard',
+    { audio: { effects: { channelFill: { enabled: true, mode: 'mono-right' } } } },
+    { filePath: '/interview.mov', side: 1, sourceIn: 600, duration: 6 },
+  ],
+])('and of a clip %s, alone and for new lips', async (_, more, span) => {
+  const cut = vi.spyOn(globalThis.desktopApi!.ffmpegEncodeAPI, 'extractTimelineAudio')
+  const talk = { ...clip(600, 6), ...more }
+  expect(await withHeardPart(talk, film, async ({ from, to }) => [from, to])).toEqual([600, 606])
+  const tracks = [{ ...emptyTrack({ id: 'v', name: 'Video 1', type: 'video' }), clips: [talk] }]
+  await heardBeside(tracks, talk, film, { from: 600, seconds: 6 })
+  for (const [spans] of cut.mock.calls) expect(spans).toEqual([expect.objectContaining(span)])
+})
+
 it('a film that is shorter than a service takes comes with silence behind it', async () => {
   const cut = vi.spyOn(globalThis.desktopApi!.ffmpegEncodeAPI, 'extractTimelineAudio')
   const short = { ...film, duration: 4 }

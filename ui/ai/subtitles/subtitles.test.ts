@@ -60,6 +60,15 @@ it('sends trimmed clips at their time, and fast ones as they were spoken', () =>
   ])
 })
 
+it('sends of two microphones the one that is heard', () => {
+  const only = (mode: string, enabled = true) => ({ audio: { effects: { channelFill: { enabled, mode } } } })
+  const clips = [only('mono-left'), only('mono-right'), only('mono-mix'), only('mono-left', false)]
+  const { descriptors } = collectClipDescriptors(
+    stateWith(clips.map((clip, i) => ({ ...clip, start: 4 * i }))),
+  )
+  expect(descriptors.map(({ side }) => side)).toEqual([0, 1, undefined, undefined])
+})
+
 it.each<[string, Partial<TimelineClip>[], [string, number][]]>([
   [
     'stay',
