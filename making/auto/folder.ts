@@ -42,7 +42,7 @@ export async function currentFolder(folder: Folder): Promise<Folder> {
   if (!folder) return null
   const folders = await listedFolders()
   if (!folders) return folder
-  const now = folders.find(({ path }) => path === folder.path) ?? folders.find(({ id }) => id === folder.id)
+  const now = folders.find(({ id }) => id === folder.id) ?? folders.find(({ path }) => path === folder.path)
   return now ? { id: now.id, name: now.name, path: now.path, kind: now.kind ?? folder.kind } : null
 }
 

@@ -28,6 +28,14 @@ afterEach(() => void vi.unstubAllGlobals())
 
 test.each([
   ['renamed', [{ id: 'f', name: 'Reisen', path: '/projekte/Reisen', kind: 'style' }], '/projekte/Reisen'],
+  [
+    'renamed, and another one has its name',
+    [
+      { id: 'g', name: 'Urlaub', path: '/projekte/Urlaub', kind: 'style' },
+      { id: 'f', name: 'Reisen', path: '/projekte/Reisen', kind: 'style' },
+    ],
+    '/projekte/Reisen',
+  ],
   ['deleted', [], undefined],
 ])('a project finds its place also when the folder that was chosen last is %s', async (_, folders, place) => {
   const projectFolder = { id: 'f', name: 'Urlaub', path: '/projekte/Urlaub', kind: 'style' }
