@@ -20,9 +20,10 @@ const chosen = ({ id, name, path, kind = 'series' }: ProjectFolderRecord): Parti
 function useCurrentFolder({ brief, onChange }: RowProps, folders: ListedProjectFolder[], loaded: boolean) {
   const { projectFolder } = brief
   useEffect(() => {
-    if (!loaded || !projectFolder || folders.some(({ path }) => path === projectFolder.path)) return
-    const moved = folders.find(({ id }) => id === projectFolder.id)
-    onChange(moved ? chosen(moved) : { projectFolder: null })
+    if (!loaded || !projectFolder) return
+    const { id, path } = projectFolder
+    const now = folders.find((one) => one.id === id) ?? folders.find((one) => one.path === path)
+    if (now?.path !== path) onChange(now ? chosen(now) : { projectFolder: null })
   }, [projectFolder, folders, loaded, onChange])
 }
 
