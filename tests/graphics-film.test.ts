@@ -56,6 +56,14 @@ function framesOf(path: string): Buffer[] {
   return Array.from({ length: all.length / bytes }, (_, i) => all.subarray(i * bytes, (i + 1) * bytes))
 }
 
+test('a graphic whose font is not there says so', async () => {
+  const doc = new Desk().run('comp.settings', size).run('layer.new.text', {
+    text: { content: 'Ende', font: 'Brandon Grotesque' },
+  }).doc
+  const { result } = await film('font', [buildGraphicClip({ doc, duration: 2, canvas: size })!])
+  expect(result).toMatchObject({ undrawnEffects: ['Brandon Grotesque'] })
+})
+
 test('a graphic plays over a film, each frame at its place', async () => {
   const clip = buildGraphicClip({ doc: movingSquare(), duration: 2, canvas: size })!
   const { result, outputPath } = await film('square', [clip])
