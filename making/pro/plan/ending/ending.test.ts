@@ -39,6 +39,7 @@ test.each<[string, TimelineClip, number, number?]>([
   ['of a source with other pictures', last(2, 3), 4.98, 50],
   ['where the source ends with it', last(7, 3.2), 10.16],
   ['of a clip that is played backwards', last(2, 3, { isReversed: true }), 2],
+  ['that stands already', last(0, 3, { type: 'image', isFreezeFrame: true, freezeSourceTime: 6 }), 6],
   ['of a clip at double speed', last(2, 3, { outPoint: 8, speed: { mode: 'standard', rate: 2 } }), 7.96],
 ])('an ending holds the last picture %s', (_, end, picture, fps = 25) => {
   const state = film(end)
@@ -47,6 +48,7 @@ test.each<[string, TimelineClip, number, number?]>([
   const held = clipsOf(run(state, ...actions)).find(({ isEnding }) => isEnding)!
   expect(shownFrameTime(held, 1.9, { duration: 10.2, fps })).toBeCloseTo(picture, 3)
   expect(held).toMatchObject({ start: 4 + end.duration, duration: 2, audio: { muted: true } })
+  expect(held.isFreezeFrame).toBe(true)
   expect(endsAt).toBeCloseTo(6 + end.duration)
 })
 

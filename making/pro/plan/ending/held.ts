@@ -42,7 +42,7 @@ export function heldClip(
   medium: MediaItem | undefined,
   { id, holdS, animation }: { id: string; holdS: number; animation?: ClipAnimation },
 ): TimelineClip {
-  const isStill = clip.type === 'image'
+  const isStill = clip.type === 'image' && !clip.isFreezeFrame
   const picture = isStill ? 0 : lastPictureTime(clip, medium)
   const source = isStill ? holdS : 1 / (mediaFrameRate(medium) ?? USUAL_FPS)
   return {

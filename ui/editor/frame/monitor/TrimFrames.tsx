@@ -15,9 +15,9 @@ interface FrameProps {
 function SourceFrame({ clip, media, time = 0, label }: FrameProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const address = clip && mediaAddress(media, clip, { proxyMode: 'proxy' })
-  const isFilm = clip?.type === 'video'
+  const isFilm = clip?.type === 'video' || clip?.isFreezeFrame
   const fps = useEditorSelector((state) => state.fps || 30)
-  const fileTime = clip ? elementTimeOf({ ...clip, clipTime: time }) : 0
+  const fileTime = clip ? elementTimeOf({ ...clip, clipTime: clip.freezeSourceTime ?? time }) : 0
   useEffect(() => {
     if (!isFilm || !address) return
     const source = scrubSource(address)
@@ -30,9 +30,7 @@ function SourceFrame({ clip, media, time = 0, label }: FrameProps) {
   }, [isFilm, address, fileTime, label])
   return (
     <figure className="relative flex min-w-0 flex-1 items-center justify-center bg-black">
-      {address && clip.type === 'image' && (
-        <img src={address} alt="" className="max-h-full max-w-full object-contain" />
-      )}
+      {address && !isFilm && <img src={address} alt="" className="max-h-full max-w-full object-contain" />}
       {isFilm && <canvas ref={canvas} className="size-full object-contain" />}
       <figcaption className="absolute bottom-2 left-2 rounded bg-scrim px-2 py-0.5 text-[11px] text-text">
         {clip ? `${label} ${formatTimecode(time, fps)}` : 'Kein Clip'}
