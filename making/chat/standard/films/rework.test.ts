@@ -29,7 +29,7 @@ const before: EditorAction = {
   payload: { trackId: 'w', clip: clip('earlier', 0, 4, { mediaId: 'made too' }) },
 }
 
-test.each<[string, EditorAction[], object?, object?]>([
+test.each<[string, EditorAction[], object?, object?, string?]>([
   ['in the film', []],
   [
     'that a tool has enlarged',
@@ -60,11 +60,12 @@ test.each<[string, EditorAction[], object?, object?]>([
   ['that its user counts within its scene', [another], {}, { scene: 1, clip: 1 }],
   ['of the film that was made last', [before], {}, { clip: 1 }],
   ['of the film that its user names', [another], {}, { film: 'Wale', clip: -1 }],
+  ['of the newer one of two films with one name', [before], {}, { film: 'Wale', clip: 1 }, 'Wale'],
   [
     'in the film around',
     [{ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } }, open('other')],
   ],
-])('a clip is made again %s', async (_, before, named = { clipNumber: 1 }, said = {}) => {
+])('a clip is made again %s', async (_, before, named = { clipNumber: 1 }, said = {}, other = 'Möwen') => {
   const state = run(film, ...before)
   const shadow = createShadow({
     path: '/film',
@@ -86,7 +87,7 @@ test.each<[string, EditorAction[], object?, object?]>([
     shots: new Map(
       ['made', 'made too'].map((id) => {
         const scenes = [{ shots: [{ id }] }]
-        const storyboard = { title: id === 'made' ? 'Wale' : 'Möwen', scenes }
+        const storyboard = { title: id === 'made' ? 'Wale' : other, scenes }
         return [
           id,
           {

@@ -102,7 +102,7 @@ export const reworkTool = ({ wish, shots, runRework, swap, reword }: Surrounding
     const clips = madeClips(place, isMade)
     const shotOf = (one: TimelineClip) => shots.get(takeOf(one)!)!
     const named = clips.filter((one) => isNamed(shotOf(one), meant))
-    const isCounted = !meant.film && meant.clipId === undefined && meant.atSeconds === undefined
+    const isCounted = meant.clipId === undefined && meant.atSeconds === undefined
     // Who counts clips means those of the film that was made last.
     const newest = named
       .map((one) => shotOf(one).manifest.createdAt)
