@@ -1,5 +1,7 @@
-import { generateId } from '@/common/basics'
+import { generateId, searchable } from '@/common/basics'
 import { emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { textOf } from '../text/words'
+import { wordsIn } from '../text/wordTimes'
 
 const isNamedForCaptions = ({ name }: Pick<TimelineTrack, 'name'>) => /untertitel/i.test(name)
 
@@ -40,6 +42,28 @@ export const captionLanguage = ({ captionData, props }: TimelineClip): string | 
 export function languageOfTrack(track: Pick<TimelineTrack, 'name' | 'clips'>): string | undefined {
   const all = captionsOn(track).map((clip) => captionLanguage(clip)?.toLowerCase())
   return all.find((one) => one && 2 * all.filter((other) => other === one).length >= all.length)
+}
+
+/** The same words are heard and written a little otherwise each time. */
+export const asHeard = (text: unknown) => searchable(String(text ?? '')).replace(/[^\p{L}\p{N}\s]/gu, '')
+
+const codeOf = (language: string) => language.toLowerCase().split(/[-_]/)[0]
+
+/** Of the words of captions in the same language at least so many are heard, however much was cut since. */
+const KNOWN_WORDS = 0.3
+
+/** Whether the captions of a track say what is heard, or the same in another language. */
+export function languageOn(
+  track: Pick<TimelineTrack, 'name' | 'clips'>,
+  words: readonly { text: string }[],
+  language?: string,
+) {
+  const named = languageOfTrack(track)
+  if (named && language) return codeOf(named) === codeOf(language) ? 'same' : 'other'
+  const heard = new Set(words.flatMap(({ text }) => wordsIn(asHeard(text))))
+  const written = track.clips.flatMap((clip) => wordsIn(asHeard(textOf(clip))))
+  const known = written.filter((word) => heard.has(word)).length
+  return heard.size === 0 || known >= written.length * KNOWN_WORDS ? 'same' : 'seems other'
 }
 
 export function newCaptionTrack(tracks: readonly Pick<TimelineTrack, 'name'>[]): TimelineTrack {

@@ -1,4 +1,4 @@
-import { newCaptionBatchId } from '@/common/captions'
+import { captionsOn, isAtTop, newCaptionBatchId } from '@/common/captions'
 import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState } from '@/common/project'
 import { captionClip } from './clip'
@@ -7,7 +7,7 @@ import { leftMargin } from './placement'
 import type { CaptionRequest } from './request'
 import { speakerColors, speakerEdges } from './speakers'
 import { captionStyle } from './style'
-import { captionsOf, layCaptions } from './track'
+import { captionsOf, layCaptions, spokenTracks } from './track'
 
 export { wordsOfAnalysis } from './analysisWords'
 export { earlierCaptions } from './earlier'
@@ -40,9 +40,14 @@ function leftAligned(request: CaptionRequest, state: EditorState) {
 }
 
 /** Turns what is said in a film into captions, in place of those that the same run has made before. */
-export function captionActions({ state, wordsByMedia, request = {}, voiceMediaIds, runId }: Wish): Captions {
-  const { old, kept } = captionsOf(state, runId)
-  const { words, cues, keptOut } = cuesOf({ state, wordsByMedia, request, voiceMediaIds, kept })
+export function captionActions({ request: wished = {}, runId, ...film }: Wish): Captions {
+  const { state, wordsByMedia } = film
+  const spoken = spokenTracks(state, [...wordsByMedia.values()].flat())
+  const others = state.tracks.filter((track) => !track.hidden && !spoken.includes(track)).flatMap(captionsOn)
+  const isTopFree = others.length > 0 && !wished.earlier?.place && !others.some(isAtTop)
+  const request = { ...(isTopFree && { position: 'top' }), ...wished }
+  const { old, kept } = captionsOf(spoken, runId)
+  const { words, cues, keptOut } = cuesOf({ ...film, request, kept })
   if (cues.length + keptOut === 0) return { actions: [], cues: 0, keptOut }
   const style = {
     request,
@@ -53,5 +58,5 @@ export function captionActions({ state, wordsByMedia, request = {}, voiceMediaId
     runId,
   }
   const clips = cues.map((cue, index) => captionClip(cue, index, state, style))
-  return { actions: layCaptions(state, clips, old), cues: clips.length, keptOut }
+  return { actions: layCaptions(state, spoken, clips, old), cues: clips.length, keptOut }
 }

@@ -4,6 +4,7 @@ import { clipEnd, clipsById, type EditorState, isSameTime, type TimelineClip } f
 import { clipWays, sourceRangeOf } from '@/common/speed'
 import { textOf, type WordProps, wordsIn } from '@/common/text'
 import type { SpokenWord } from './request'
+import { areTranslated } from './track'
 
 /** The words of a caption with their times in the film. */
 function wordsOf(clip: TimelineClip): SpokenWord[] {
@@ -26,7 +27,9 @@ type Film = Pick<EditorState, 'tracks' | 'media'>
  * written for it.
  */
 export function saidByVoices(film: Film, now: Film) {
-  const words = clipsOfPart(film, 'caption').flatMap(wordsOf)
+  const spoken = film.media.flatMap(({ said = [] }) => said)
+  const tracks = film.tracks.filter((track) => !areTranslated(track, spoken))
+  const words = clipsOfPart({ ...film, tracks }, 'caption').flatMap(wordsOf)
   const all = clipsOfPart(film, 'voice')
   return Object.fromEntries(
     [...all, ...clipsOfPart(now, 'voice')].map(({ mediaId }): [string, SpokenWord[]] => {

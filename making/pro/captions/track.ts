@@ -1,33 +1,44 @@
-import { newCaptionTrack } from '@/common/captions'
+import { isForCaptions, languageOn, newCaptionTrack } from '@/common/captions'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import type { SpokenWord } from './request'
 
-const isCaptionTrack = ({ type, name }: TimelineTrack) => type === 'text' && /untertitel/i.test(name)
+const isCaptionTrack = (track: TimelineTrack) => track.type === 'text' && isForCaptions(track)
 
-/** Whether somebody has hidden all captions: they don't want to see new ones. */
-export const areHidden = ({ tracks }: Pick<EditorState, 'tracks'>): boolean =>
-  tracks.some(isCaptionTrack) && tracks.filter(isCaptionTrack).every(({ hidden }) => hidden)
+const isFromFile = ({ clips }: TimelineTrack) => clips.some(({ captionData }) => captionData)
 
-/** Captions that are seen and stay, and those that new ones replace: what the same run has made before. */
-export function captionsOf({ tracks }: Pick<EditorState, 'tracks'>, runId: string) {
-  const isOld = (track: TimelineTrack, clip: TimelineClip) =>
-    !track.locked && !clip.locked && clip.runId === runId
-  const there = tracks
-    .filter((track) => isCaptionTrack(track) && !track.hidden)
-    .flatMap((track) => track.clips.map((clip) => ({ clip, isOld: isOld(track, clip) })))
-  return {
-    old: there.filter((one) => one.isOld).map(({ clip }) => clip),
-    kept: there.filter((one) => !one.isOld).map(({ clip }) => clip),
-  }
+/** Whether somebody has hidden all captions but those of a file: they don't want to see new ones. */
+export function areHidden({ tracks }: Pick<EditorState, 'tracks'>): boolean {
+  const captions = tracks.filter(isCaptionTrack)
+  return captions.some(({ hidden }) => hidden) && captions.every((one) => one.hidden || isFromFile(one))
+}
+
+/** Whether captions say in another language what is heard. */
+export function areTranslated(track: TimelineTrack, words: readonly SpokenWord[]): boolean {
+  const speaks = languageOn(track, words, words.find(({ language }) => language)?.language)
+  // What somebody writes by hand may say more than is heard, files say the same.
+  return speaks === 'other' || (speaks === 'seems other' && isFromFile(track))
+}
+
+/** Tracks of captions that are seen, as far as these say what is heard. */
+export const spokenTracks = ({ tracks }: Pick<EditorState, 'tracks'>, words: readonly SpokenWord[]) =>
+  tracks.filter((track) => isCaptionTrack(track) && !track.hidden && !areTranslated(track, words))
+
+/** Captions that stay, and those that new ones replace: what the same run has made before. */
+export function captionsOf(tracks: readonly TimelineTrack[], runId: string) {
+  const isOld = (clip: TimelineClip) => !clip.locked && clip.runId === runId
+  const old = tracks.flatMap(({ locked, clips }) => (locked ? [] : clips.filter(isOld)))
+  return { old, kept: tracks.flatMap(({ clips }) => clips).filter((clip) => !old.includes(clip)) }
 }
 
 /** Edits that lay captions on the film's track for them, in place of the old ones. */
 export function layCaptions(
   { tracks }: Pick<EditorState, 'tracks'>,
+  spoken: readonly TimelineTrack[],
   clips: readonly TimelineClip[],
   old: readonly TimelineClip[],
 ): EditorAction[] {
-  const present = tracks.find((track) => isCaptionTrack(track) && !track.locked && !track.hidden)
+  const present = spoken.find(({ locked }) => !locked)
   const track = present ?? newCaptionTrack(tracks)
   const clipIds = old.map(({ id }) => id)
   return [

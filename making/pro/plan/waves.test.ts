@@ -472,6 +472,22 @@ test('captions that the user has put elsewhere are not written a second time', a
   expect(textsOf(state)).toEqual(textsOf(before))
 })
 
+test.each([
+  ['a film', first, ['v1', 'v2']],
+  ['a narrator', spoken, []],
+])('what %s says is written beside captions of a file in another language', async (_, film, sources) => {
+  const captionData = { text: 'All of it in English' }
+  const before = having(film, own('Untertitel 2', 'text', 0, 12, { captionData }))
+  const wish = { plan: 'Untertitel: {"words_per_line": 2}', sources, runId: 'r2' }
+  const made = async (state: EditorState) =>
+    (await carriedOut(state, wish)).state.tracks
+      .flatMap(({ clips }) => clips)
+      .flatMap(({ type, runId, title }) => (type === 'text' && runId ? title : []))
+  const written = await made(film)
+  expect(written.length).toBeGreaterThan(5)
+  expect(await made(before)).toEqual(written)
+})
+
 test('new music is as loud as its plan says, however often the one before was turned down', async () => {
   const quieter = { plan: 'Spur [Music]: -6 dB', runId: 'r2' }
   const { state: quiet } = await carriedOut((await carriedOut(first, quieter)).state, quieter)

@@ -1,5 +1,5 @@
-import { groupedBy, searchable } from '@/common/basics'
-import { captionTitle, type TranscriptWord } from '@/common/captions'
+import { groupedBy } from '@/common/basics'
+import { asHeard, captionTitle, type TranscriptWord } from '@/common/captions'
 import { clipEnd, type TimelineClip, uncutId } from '@/common/project'
 import { textOf, wordsIn } from '@/common/text'
 
@@ -10,9 +10,6 @@ function isCorrected(clip: TimelineClip): boolean {
   return title !== undefined && title.toLowerCase() !== captionTitle(textOf(clip)).toLowerCase()
 }
 
-/** The same words are heard and written a little otherwise each time. */
-export const plain = (text: unknown) => searchable(String(text ?? '')).replace(/[^\p{L}\p{N}\s]/gu, '')
-
 /** Seconds; what somebody has set by eye stays so. */
 const IN_TIME = 0.5
 
@@ -20,7 +17,7 @@ const IN_TIME = 0.5
 function saidNow(pieces: readonly TimelineClip[], spoken: readonly TranscriptWord[]) {
   const [first] = pieces as [TimelineClip]
   const [start, end] = [Math.min(...pieces.map((clip) => clip.start)), Math.max(...pieces.map(clipEnd))]
-  const heard = wordsIn(plain(first.props?.heardText ?? first.title))
+  const heard = wordsIn(asHeard(first.props?.heardText ?? first.title))
   const isSaidFrom = (from: number) =>
     heard.filter((word, i) => spoken[from + i]?.text === word).length > heard.length / 2
   const places = spoken.flatMap((word, from) =>

@@ -1,4 +1,5 @@
 import {
+  asHeard,
   CAPTION_POSITIONS,
   captionAt,
   captionLike,
@@ -7,16 +8,16 @@ import {
   isAtTop,
   isForCaptions,
   isFromSpeech,
-  languageOfTrack,
+  languageOn,
   newCaptionTrack,
   type Transcript,
   type TranscriptWord,
   utterancesOf,
 } from '@/common/captions'
 import { actionWith, cutClip, type EditorAction } from '@/common/editing'
-import { clipEnd, SAME_TIME_S, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { textOf, wordsIn } from '@/common/text'
-import { correctedCaptions, plain } from './corrected'
+import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { hasRoom } from '@/common/timeline'
+import { correctedCaptions } from './corrected'
 
 type Said = Pick<Transcript, 'words' | 'utterances'>
 
@@ -26,22 +27,7 @@ export const madeCaption = (clip: TimelineClip, language?: string): TimelineClip
   props: { ...clip.props, heardText: clip.props?.text, ...(language && { language }) },
 })
 
-const codeOf = (language: string) => language.toLowerCase().split(/[-_]/)[0]
-
-/** Of the words of captions in the same language at least so many are heard, however much was cut since. */
-const KNOWN_WORDS = 0.3
-
-/** Whether the captions of a track say what is heard now, or the same in another language. */
-function languageOn(track: TimelineTrack, said: Said, language?: string) {
-  const named = languageOfTrack(track)
-  if (named && language) return codeOf(named) === codeOf(language) ? 'same' : 'other'
-  const heard = new Set(
-    utterancesOf(said).flatMap(({ words }) => words.flatMap(({ text }) => wordsIn(plain(text)))),
-  )
-  const written = track.clips.flatMap((clip) => wordsIn(plain(textOf(clip))))
-  const known = written.filter((word) => heard.has(word)).length
-  return heard.size === 0 || known >= written.length * KNOWN_WORDS ? 'same' : 'seems other'
-}
+const wordsOf = (said: Said) => utterancesOf(said).flatMap(({ words }) => words)
 
 const isOpen = (track: TimelineTrack) =>
   track.type === 'text' && isForCaptions(track) && !track.locked && !track.hidden
@@ -49,7 +35,7 @@ const isOpen = (track: TimelineTrack) =>
 /** Tracks of captions made from speech that seem to be of another language and don't say so, where none are of this one. */
 function doubtfulTracks(tracks: readonly TimelineTrack[], said: Said, language?: string) {
   const written = tracks.filter((track) => isOpen(track) && track.clips.some(isFromSpeech))
-  const speaks = written.map((track) => languageOn(track, said, language))
+  const speaks = written.map((track) => languageOn(track, wordsOf(said), language))
   return speaks.includes('same') ? [] : written.filter((_, i) => speaks[i] === 'seems other')
 }
 
@@ -103,14 +89,6 @@ const between = (clips: readonly TimelineClip[], kept: readonly TimelineClip[]) 
     return end < clipEnd(clip) ? cutClip(later, end)[0] : later
   })
 
-/** A caption that finds its place taken would go to the track's end, far from where it is said. */
-const hasRoom = (track: TimelineTrack, clips: readonly TimelineClip[]) =>
-  !track.clips.some((other) =>
-    clips.some(
-      (clip) => clip.start < clipEnd(other) - SAME_TIME_S && other.start < clipEnd(clip) - SAME_TIME_S,
-    ),
-  )
-
 /** Above captions of another language: at the top of the picture, or right over them where a third one stands there. */
 const besideOthers = (clip: TimelineClip, others: readonly TimelineClip[]): TimelineClip => {
   const place = others.some(isAtTop) ? 'lower' : 'top'
@@ -135,12 +113,13 @@ export function placeCaptions(
 ) {
   const doubtful = keepsDoubtful ? [] : doubtfulTracks(tracks, said, language)
   const own = tracks.filter(
-    (track) => doubtful.includes(track) || (isOpen(track) && languageOn(track, said, language) === 'same'),
+    (track) =>
+      doubtful.includes(track) || (isOpen(track) && languageOn(track, wordsOf(said), language) === 'same'),
   )
   const present = own.flatMap(captionsOn)
   const made = present.filter(isFromSpeech)
-  const spoken = utterancesOf(said).flatMap(({ words }) => words)
-  const plainly = spoken.map((word) => ({ ...word, text: plain(word.text) }))
+  const spoken = wordsOf(said)
+  const plainly = spoken.map((word) => ({ ...word, text: asHeard(word.text) }))
   const corrected = correctedCaptions(doubtful.length > 0 ? [] : made, plainly)
   const moved = oneByOne(corrected.clips.filter((clip) => !made.includes(clip)))
   const kept = [...corrected.clips.filter((clip) => made.includes(clip)), ...moved]
@@ -158,7 +137,8 @@ export function placeCaptions(
   const written = between(write(saidBeside(said, stay, saidByKept)), stay).map(inLook)
   const clips = [...written, ...moved]
   const left = own.map((track) => ({ ...track, clips: track.clips.filter((clip) => !old.includes(clip)) }))
-  const free = left.find((track) => hasRoom(track, clips))
+  // A caption that finds its place taken would go to the track's end, far from where it is said.
+  const free = left.find((track) => clips.every((clip) => hasRoom(track.clips, clip)))
   const track = free ?? newCaptionTrack(tracks)
   const actions: EditorAction[] = clips.map((clip) =>
     actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),
