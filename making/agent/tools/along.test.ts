@@ -423,3 +423,17 @@ test.each<[string, Partial<TimelineClip>, number]>([
   const { after } = await callTool('set_speed', { clip_id: 'p2', rate: 1 }, fast.after)
   expect(layout(after, 'over')).toBe('one 8–11')
 })
+
+test.each<[string, ToolInput, string | undefined]>([
+  ['delete_clip', { clipId: 'p1', forceRipple: true }, 'what lay behind 6s lies 6s earlier now'],
+  ['set_speed', { clip_id: 'p2', rate: 0.5 }, 'what lay behind 12s lies 6s later now'],
+  [
+    'insert_from_source',
+    { media_id: 'photo', mode: 'insert', timeline_time: 9 },
+    'what lay behind 9s lies 5s later now',
+  ],
+  ['move_clip', { clipId: 'p1', start: 6 }, undefined],
+])('who has read the film hears what lies elsewhere since %s', async (name, input, moved) => {
+  const { result } = await callTool(name, input, interviews(10))
+  expect(result.moved).toBe(moved)
+})

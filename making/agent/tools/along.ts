@@ -1,6 +1,7 @@
+import { thousandths } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import { heldClips, placesAlong } from '@/common/editing'
-import { clipsById, type EditorState, type TimelineClip } from '@/common/project'
+import { heldClips, placesAlong, whereNow } from '@/common/editing'
+import { clipsById, type EditorState, isSameTime, leadsFilm, type TimelineClip } from '@/common/project'
 import { listed, withWarnings } from './input'
 
 const MOST_NAMED = 10
@@ -16,6 +17,20 @@ export function named(clips: readonly TimelineClip[]): string {
 
 const isAt = (one: TimelineClip, other: TimelineClip) =>
   one.start === other.start && one.duration === other.duration
+
+/** Told of what lies elsewhere since the film before it got another length: requests have the times of before. */
+export function movedBehind(before: EditorState, after: EditorState): string | undefined {
+  const where = whereNow(before, after)
+  const startsIn = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips.map(({ start }) => start) ?? []
+  const last = Math.max(...startsIn(before))
+  const by = where(last).time - last
+  const hasMoved = (time: number) => where(time).isThere && isSameTime(where(time).time, time + by)
+  const from = startsIn(after)
+    .map((time) => time - by)
+    .find(hasMoved)
+  if (from === undefined || isSameTime(by, 0)) return undefined
+  return `what lay behind ${thousandths(from)}s lies ${thousandths(Math.abs(by))}s ${by < 0 ? 'earlier' : 'later'} now`
+}
 
 /** What a change of a clip took along, and what it had to leave: `alone` is what it would have done without. */
 export function alongWith(before: EditorState, alone: EditorState, now: EditorState, clipId?: unknown) {

@@ -18,7 +18,7 @@ import type { KnownPlaces } from '../places'
 import type { ReplyTimes } from '../replyTimes'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
-import { alongWith } from './along'
+import { alongWith, movedBehind } from './along'
 import { hardCutWarnings } from './core/transition'
 import { type Place, readFields } from './fields'
 import { isGiven, listed, refuse, UNCHANGED, withWarnings } from './input'
@@ -144,7 +144,8 @@ export async function executeToolCall(
     const along = actions.every(placesAll) ? {} : alongWith(then, after, now, result.clipId)
     const found = LOOKS.flatMap((look) => look(then, now))
     const warnings = [...warningsOf(result), ...findings, ...warningsOf(along), ...found]
-    return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }
+    const moved = movedBehind(then, now)
+    return { result: { moved, ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }
   } catch (error) {
     return only({ ok: false, error: messageOf(error) })
   }

@@ -99,10 +99,7 @@ const rangeTool = (type: 'LIFT_RANGE' | 'EXTRACT_RANGE', description: string): A
     return {
       in_time: inTime,
       out_time: outTime,
-      ...(closesGap && {
-        closed_gap: outTime - inTime,
-        moved: `what lay behind ${outTime}s lies ${thousandths(outTime - inTime)}s earlier now`,
-      }),
+      ...(closesGap && { closed_gap: outTime - inTime }),
       ...(left.length > 0 && {
         note: `locked, so they stay as and where they are: ${named(left)}`,
       }),

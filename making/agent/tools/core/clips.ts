@@ -220,8 +220,7 @@ const trimClip: AgentTool = {
     }
     if (leadsFilm(track) && !isAsLong) {
       trim([...cutTakes(state, clip, track, clip.start), ...rippledTrim(clip, ends)])
-      const note = 'the clips behind it on the main track follow, so it leaves no gap'
-      return { clipId, start: clip.start, note }
+      return { clipId, start: clip.start }
     }
     const isOutKept = Math.abs(ends.newOutPoint - sourceRangeOf(clip).out) < SEAM_S
     const follows = isLed && isOutKept && newStart === clip.start
