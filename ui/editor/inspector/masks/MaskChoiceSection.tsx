@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { canvasOf } from '@/common/project'
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import {
   cuttingMasks,
@@ -44,6 +44,12 @@ export function MaskChoiceSection() {
   const preset = mask.enabled && !isDrawn ? (mask.presetId ?? NONE) : NONE
   const isShown = preset !== NONE
   const change = (values: Partial<ShapeMask>) => changeProps({ mask: { ...mask, ...values } })
+
+  const percent = { feather: Math.round(100 * mask.feather) }
+  const edge = rowsOf(percent, ({ feather = 0 }) => change({ feather: feather / 100 }))
+  const corners = rowsOf(mask.params, ({ roundness = 0 }) =>
+    change({ params: { ...mask.params, roundness } }),
+  )
 
   // The picture shows the mask's frame for as long as this section does.
   useEffect(() => {
@@ -91,25 +97,9 @@ export function MaskChoiceSection() {
       )}
       {isShown && (
         <>
-          <ResettableSlider
-            label="Weiche Kante"
-            value={Math.round(mask.feather * 100)}
-            min={0}
-            max={100}
-            unit="%"
-            defaultValue={10}
-            onChange={(percent) => change({ feather: percent / 100 })}
-          />
-          {mask.params.roundness !== undefined && (
-            <ResettableSlider
-              label="Rundung"
-              value={mask.params.roundness}
-              min={0}
-              max={50}
-              defaultValue={20}
-              onChange={(roundness) => change({ params: { ...mask.params, roundness } })}
-            />
-          )}
+          {edge.slider('feather', 'Weiche Kante', { initial: 10 })}
+          {mask.params.roundness !== undefined &&
+            corners.slider('roundness', 'Rundung', { max: 50, unit: '', initial: 20 })}
           <CheckRow label="Umkehren" checked={mask.invert} onChange={(invert) => change({ invert })} />
         </>
       )}

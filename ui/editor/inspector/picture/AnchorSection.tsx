@@ -1,5 +1,5 @@
 import type { ResponsivePlacement } from '@/common/frame'
-import { DEFAULT_PLACEMENT, FixedSection, RESPONSIVE_PINS, ResettableSlider, rowsOf } from '@/ui/editor/kit'
+import { DEFAULT_PLACEMENT, FixedSection, RESPONSIVE_PINS, rowsOf } from '@/ui/editor/kit'
 import { planPins } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
 import { choicesOf, cx, PlainButton } from '@/ui/shell/kit'
@@ -18,16 +18,7 @@ export function AnchorSection() {
     editClipProperties(({ props }) =>
       props?.responsive ? { responsive: { ...props.responsive, ...patch } } : {},
     )
-  const margin = (key: 'marginX' | 'marginY', label: string) => (
-    <ResettableSlider
-      label={label}
-      min={0}
-      max={50}
-      unit="%"
-      value={placement[key]}
-      onChange={(value) => change({ [key]: value, isFitted: false })}
-    />
-  )
+  const margins = rowsOf(placement, (margin) => change({ ...margin, isFitted: false }))
   return (
     <FixedSection
       title="Ankerpunkt"
@@ -53,8 +44,9 @@ export function AnchorSection() {
           )
         })}
       </div>
-      {placement.anchorX !== 'center' && margin('marginX', 'Abstand zur Seite')}
-      {placement.anchorY !== 'center' && margin('marginY', 'Abstand nach oben oder unten')}
+      {placement.anchorX !== 'center' && margins.slider('marginX', 'Abstand zur Seite', { max: 50 })}
+      {placement.anchorY !== 'center' &&
+        margins.slider('marginY', 'Abstand nach oben oder unten', { max: 50 })}
       {stored && rowsOf(placement, change).choice('relativeTo', 'Bezogen auf', FRAMES, 'canvas')}
     </FixedSection>
   )
