@@ -1,7 +1,7 @@
 export { copiedSounds, hasSpeed } from './actions/attributes'
 export { searchPattern, type TextSearch } from './actions/batch'
 export { withNestsOpen } from './actions/compositions'
-export { originalForFrame } from './actions/rendered'
+export { originalForFrame, originalOf } from './actions/rendered'
 export { placesAlong } from './along/byKind'
 export { speaksWords } from './along/captions'
 export { chaptersAlong, isOfPicture } from './along/chapters'

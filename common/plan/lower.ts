@@ -7,6 +7,7 @@ import {
   isMainTrack,
   type MediaItem,
   type TimelineClip,
+  takeOf,
 } from '@/common/project'
 import { endingWithCut, fadesAgain, goneWithCut, noisesAgain, recordersAgain, toTheNewEnd } from './again'
 import { laidBehind, ownAlong } from './along'
@@ -88,7 +89,8 @@ function sourcesIn(state: EditorState): Set<string> {
   const shown = clipsOfFilm(state).filter(({ type }) => type === 'video')
   return new Set(
     shown.flatMap((clip) => {
-      const id = footageOf(clip, state.media)?.medium.id ?? clip.mediaId
+      const mediaId = takeOf(clip)
+      const id = footageOf({ mediaId }, state.media)?.medium.id ?? mediaId
       return id && !outside.has(id) ? [id] : []
     }),
   )

@@ -538,6 +538,17 @@ test('what a plan leaves out is laid whole: its sources and the narration', () =
   expect(lower('Mach es schneller', { sources: ['v1'] }, empty)).toMatchObject({ isPlan: false, actions: [] })
 })
 
+test('a film whose clips were all made larger or rendered shows its source as before', () => {
+  const larger = { clipId: 'old', newMediaId: 'v2', newInPoint: 0, newOutPoint: 3, sameTakeFrom: 0 }
+  const state = run(
+    withClips,
+    { type: 'REPLACE_CLIP_SOURCE', payload: larger },
+    { type: 'REPLACE_WITH_RENDER', payload: { clipId: 'own', mediaId: 'v2', format: 'mp4' } },
+  )
+  const { film } = lower('Musik: Music — warm', { sources: ['v1'] }, state)
+  expect(film).toContain('Main Track: Eigener 0–4, old 4–7')
+})
+
 test.each([
   ['cover.png', []],
   ['cover.png (hell)', []],

@@ -1,5 +1,6 @@
+import { takeIn } from '@/common/editing'
 import { filePathOf } from '@/common/media'
-import { type EditorState, footageOf, type MediaItem, type TimelineClip } from '@/common/project'
+import { type EditorState, type MediaItem, mediumOf, type TimelineClip } from '@/common/project'
 import type { SpokenWord, WordsByMedia } from './request'
 
 const pathsOf = ({ path, originalPath, url, ...item }: MediaItem) =>
@@ -18,7 +19,10 @@ const isSameFilm = (a: MediaItem, b: MediaItem) =>
 const shifted = (words: readonly SpokenWord[], by: number): readonly SpokenWord[] =>
   by ? words.map((word) => ({ ...word, start: word.start - by, end: word.end - by })) : words
 
-/** Finds the words of a clip's source: its own, or those of the same film under another id. */
+/** Tools after which something else is said. */
+const SPOKEN_ANEW = ['lipsync', 'translate']
+
+/** Finds the words of a clip's source: its own, or those of what was filmed, whichever file it plays of that. */
 export function wordsLookup(
   { media }: Pick<EditorState, 'media'>,
   wordsByMedia: WordsByMedia,
@@ -38,7 +42,9 @@ export function wordsLookup(
   }
   return (clip) => {
     const own = ownOf(clip.mediaId)
-    const footage = own.length > 0 ? null : footageOf(clip, media)
-    return footage ? shifted(wordsOf(footage.medium), footage.offset) : own
+    const isSpokenAnew = SPOKEN_ANEW.includes(mediumOf(clip, media)?.changeOf?.tool ?? '')
+    const { id, begins } = takeIn(clip, media)
+    const filmed = own.length > 0 || isSpokenAnew ? undefined : media.find((item) => item.id === id)
+    return filmed ? shifted(wordsOf(filmed), begins) : own
   }
 }

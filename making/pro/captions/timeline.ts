@@ -1,6 +1,6 @@
 import { joinedSpans } from '@/common/basics'
 import { isSentenceEnd, isStopWithin } from '@/common/captions'
-import { pieceOf } from '@/common/editing'
+import { originalOf, pieceOf } from '@/common/editing'
 import { partOf } from '@/common/plan'
 import {
   clipEnd,
@@ -76,7 +76,9 @@ type Film = Pick<EditorState, 'tracks' | 'media' | 'trackControls' | 'compositio
 const withCamerasHeard =
   ({ media, linkedPairs }: Film) =>
   <Scene extends Pick<Film, 'tracks'>>(scene: Scene): Scene => {
-    const clips = clipsById(scene.tracks)
+    const asSpoken = (track: TimelineTrack) => track.clips.map((clip) => originalOf(clip) ?? clip)
+    const tracks = scene.tracks.map((track) => ({ ...track, clips: asSpoken(track) }))
+    const clips = clipsById(tracks)
     const inOtherVoices = new Set(
       [...clips.values()].map((clip) => valueAtPath(clip, 'props.quality.aiVoiceSwap.mediaId')),
     )
@@ -99,7 +101,7 @@ const withCamerasHeard =
       ...track,
       clips: track.clips.flatMap((clip) => heardAs(clip, track)),
     })
-    return { ...scene, tracks: scene.tracks.map(withHeard) }
+    return { ...scene, tracks: tracks.map(withHeard) }
   }
 
 /** What is said in the film, at its time there. Sounds count where they are of one of the voices' media. */
