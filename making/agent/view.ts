@@ -4,9 +4,11 @@ import {
   isOffScreen,
   markOffScreen,
   type OpenProject,
+  whereNow,
 } from '@/common/editing'
 import { asGraphicDocument, valuesEqual } from '@/common/graphics'
-import { type EditorState, findClip } from '@/common/project'
+import { type EditorState, findClip, isSameTime } from '@/common/project'
+import { JUST_BEFORE_S } from './replyTimes'
 
 /** Where the playhead stands and what is selected: "here" and "this clip". */
 export type View = Pick<EditorState, 'playheadPosition' | 'selectedClipIds'>
@@ -28,6 +30,15 @@ export function viewActions(
       : [{ type: 'SET_PLAYHEAD_POSITION', payload: view.playheadPosition } as const]),
     ...(valuesEqual(selectedClipIds, there) ? [] : [{ type: 'SELECT_CLIPS', payload: there } as const]),
   ]
+}
+
+/** Where the playhead stands as long as a change doesn't move it: the picture there may lie elsewhere since. */
+function hereSince(before: EditorState, after: EditorState): number {
+  const here = after.playheadPosition
+  if (here !== before.playheadPosition) return here
+  const where = whereNow(before, after)
+  const hasMoved = (by: number) => !isSameTime(where(here - by).time + by, here)
+  return hasMoved(0) && hasMoved(JUST_BEFORE_S) ? where(here).time : here
 }
 
 const openComp = (state: EditorState) => asGraphicDocument(state.graphicDocument)?.settings.activeCompId
@@ -70,7 +81,7 @@ export function seenFrom(project: OpenProject, sent: View): SeenProject {
       const before = own.state()
       project.apply([...viewActions(now, view), ...actions], options)
       const after = project.state()
-      view = viewOf(after)
+      view = { ...viewOf(after), playheadPosition: hereSince(before, after) }
       if (openComp(after) !== openComp(now)) compId = openComp(after)
       const isShown = after.playheadPosition !== before.playheadPosition
       const isChosen = !valuesEqual(after.selectedClipIds, before.selectedClipIds)

@@ -197,6 +197,15 @@ test.each<[string, [string, object][], boolean[]]>([
   expect(results.map(({ ok }) => ok)).toEqual(done)
 })
 
+test('“here” is the picture at the playhead, also once a clip before it is gone', async () => {
+  const row = ['a', 'b', 'c'].map((id, index) => clip(id, index * 4, 4))
+  const media = [{ id: 'p', name: 'Foto', type: 'image' as const }]
+  const { history, project: open } = openProject(project([track('t1', row)], { media, playheadPosition: 8 }))
+  const photo: Said = [['insert_from_source', { media_id: 'p', mode: 'insert' }]]
+  await runScript([[WITHOUT_A], photo, 'Fertig.'], { project: seenFrom(open, history.getState()) })
+  expect(layout(history.getState(), 't1')).toMatch(/^b 0–4, \S+ 4–9, c 9–13$/)
+})
+
 test('without anybody to judge them, edits are made and marked', async () => {
   const check = async () => ({ unchecked: true, error: 'not signed in' }) as const
   const { results, history } = await runScript([split, 'Geteilt.'], { check })
