@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { type EditorState, isMainTrack, isOpenTrack, type TimelineTrack } from '@/common/project'
 import { isAudibleClip } from '../ops/ducking'
 import { clipsWithSounds } from '../ops/links'
@@ -33,6 +34,7 @@ export function mixerRequestActions({ state, trackRequests = [], duckingRequest 
 } {
   const actions: EditorAction[] = []
   const missed: string[] = []
+  const speaking = new Map<string, string[]>()
   for (const { track: name, muted, volume } of trackRequests) {
     const track = trackByPlanName(state, name)
     if (!track) {
@@ -50,14 +52,14 @@ export function mixerRequestActions({ state, trackRequests = [], duckingRequest 
     else if (music.locked) missed.push(`Auto-Ducking [${musicTrack}] — die Spur ist gesperrt`)
     else if (!clipsWithSounds(state, dialog).some(isAudibleClip))
       missed.push(`Auto-Ducking [${musicTrack}] [${dialogTrack}] — dort ist niemand zu hören`)
-    else
+    else {
+      const [musicTrackId, others] = [music.id, getOrMake(speaking, music.id, () => [])]
+      // One song gives way to all who are named, not to the last one alone.
+      const dialogTrackId = others.push(dialog.id) > 1 ? [...others] : dialog.id
       actions.push(
-        actionWith('APPLY_AUDIO_DUCKING', {
-          dialogTrackId: dialog.id,
-          musicTrackId: music.id,
-          params: params as never,
-        }),
+        actionWith('APPLY_AUDIO_DUCKING', { dialogTrackId, musicTrackId, params: params as never }),
       )
+    }
   }
   return { actions, missed }
 }

@@ -1,15 +1,13 @@
-import { clipAudioOf } from '@/common/audio'
-import { tenths } from '@/common/basics'
-import { clipsWithSounds, isAudibleClip, isDuckedOnly, isNamedMusic, trackByPlanName } from '@/common/editing'
-import { DUCKING, type PlanDucking } from '@/common/plan'
 import {
-  clipEnd,
-  type EditorState,
-  isMainTrack,
-  isSfxTrack,
-  type TimelineClip,
-  type TimelineTrack,
-} from '@/common/project'
+  clipsWithSounds,
+  type Ducking,
+  isAudibleClip,
+  isDuckedOnly,
+  isNamedMusic,
+  trackByPlanName,
+} from '@/common/editing'
+import type { PlanDucking } from '@/common/plan'
+import { type EditorState, isMainTrack, isOfClip, isSfxTrack, type TimelineTrack } from '@/common/project'
 
 export const voiceTrack = ({ tracks }: EditorState) =>
   tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
@@ -34,26 +32,14 @@ export function speakingTrack(state: EditorState, { dialogTrack, musicTrack }: P
   return ((isSilent || isVoice) && voiceBeside(state, musicTrack)?.name) || dialogTrack
 }
 
-/** Seconds that music stays low beside who speaks. */
-const BESIDE = 0.5
-
-/** Whether music was also low where only the film itself speaks. */
-const gaveWayToFilm = ({ start, keyframes }: TimelineClip, said: readonly TimelineClip[], lowest: number) =>
-  keyframes!.volume!.some(
-    ({ time, value }) =>
-      Number(value) === lowest &&
-      said.every((clip) => start + time < clip.start - BESIDE || start + time > clipEnd(clip) + BESIDE),
-  )
-
 /** How music of an earlier run gives way: its volume was drawn for the cut of before. */
 export const earlierDucking = (state: EditorState, before: EditorState): PlanDucking[] =>
   state.tracks.flatMap(({ name: musicTrack, clips }) => {
-    const music = clips.find(isDuckedOnly)
-    if (!music) return []
-    const lowest = Math.min(...music.keyframes!.volume!.map(({ value }) => Number(value)))
-    const duckAmount = tenths(20 * Math.log10(lowest / (clipAudioOf(music).volume ?? 100)))
-    if (!(duckAmount < 0 && Number.isFinite(duckAmount))) return []
-    const said = voiceBeside(before, musicTrack)?.clips ?? []
-    const voice = gaveWayToFilm(music, said, lowest) ? undefined : voiceBeside(state, musicTrack)
-    return [{ musicTrack, dialogTrack: voice?.name ?? 'Main Track', params: { ...DUCKING, duckAmount } }]
+    const ducking = clips.find(isDuckedOnly)?.props?.lowUnder as Ducking | undefined
+    if (!ducking) return []
+    const { dialogTrackId, params } = ducking
+    const speaking = before.tracks.filter(({ id, clips }) =>
+      [dialogTrackId].flat().some((one) => one === id || clips.some((clip) => isOfClip(clip.id, one))),
+    )
+    return speaking.map(({ name: dialogTrack }) => ({ musicTrack, dialogTrack, params }))
   })

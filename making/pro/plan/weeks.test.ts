@@ -344,6 +344,21 @@ describe('music that gives way', () => {
     expect(drawnIn(state)).toEqual(drawnIn(film))
   })
 
+  test('does so under the film and a narrator where a plan names both, and so does another song', async () => {
+    const pictures = [...CUT, 'Insert [Mühle]: Main Track for 12 s', 'Sprecher: Voice at 20']
+    const low = ['Main Track', 'Voice'].map((name) => `Auto-Ducking [Music] [${name}]: 9 dB`)
+    const { state } = await carriedOut(filmOf(), {
+      plan: [...pictures, 'Musik: "jazz"', ...low],
+      voice: 'a1',
+    })
+    const levels = [0, 18.3, 18.6, 19.9, 20, 32].map((time) => [
+      time,
+      time === 18.6 || time === 19.9 ? 15 : 5,
+    ])
+    expect(drawnIn(state)).toEqual(levels)
+    expect(drawnIn(await by(state, 'Musik: "rock"'))).toEqual(levels)
+  })
+
   test('does so under another voice', async () => {
     const pictures = ['Mond', 'Mühle'].map((name) => `Insert [${name}]: Main Track for 8 s`)
     const plan = [...pictures, 'Sprecher: Voice at 1', 'Musik: Music at 0 — warm', 'Auto-Ducking: 9 dB']
