@@ -302,6 +302,14 @@ test('the wheel and the keys lead to each of many clips that were found, whateve
   await page.focus('[aria-label="Timeline durchsuchen"]')
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   await page.waitForSelector('[data-clip-id="clip-0"][data-selected]')
+  // Whoever deletes what is found misses none.
+  const next = '[title="Nächstes (Enter)"]'
+  await click(page, next)
+  await page.waitForSelector('[data-clip-id="clip-2"][data-selected]')
+  await page.keyboard.press('Delete')
+  await page.waitForSelector('[data-clip-id="clip-2"]', { hidden: true })
+  await click(page, next)
+  await page.waitForSelector('[data-clip-id="clip-3"][data-selected]')
   // Whoever pressed a hit closes the search with Escape, too, and keeps what was found.
   await click(page, '[aria-label="Treffer"] button')
   await page.keyboard.press('Escape')

@@ -14,21 +14,24 @@ interface Props {
 export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
   const [query, setQuery] = useState('')
   const [type, setType] = useState<SearchType>('all')
-  const [index, setIndex] = useState(0)
+  const [marked, setMarked] = useState<{ at: number; clipId?: string }>({ at: 0 })
   const media = useEditorSelector((state) => state.media)
   const hits = useMemo(() => searchTimeline(tracks, query, type, media), [tracks, query, type, media])
-  const current = Math.min(index, Math.max(0, hits.length - 1))
+  const found = hits.findIndex(({ clipId }) => clipId === marked.clipId)
+  const current = found < 0 ? Math.min(marked.at, Math.max(0, hits.length - 1)) : found
 
   const wrap = (next: number) => (next + hits.length) % hits.length
+  const mark = (at: number) => setMarked({ at, clipId: hits[at]!.clipId })
   const choose = (at: number, next = at) => {
-    setIndex(next)
+    mark(next)
     onSelectResult(hits[at]!.clipId, hits[at]!.startTime)
   }
-  const chooseStep = (step: 1 | -1) => choose(wrap(current + step))
+  // Where one was deleted lies the next one.
+  const chooseStep = (step: 1 | -1) => choose(wrap(found < 0 ? marked.at + Math.min(0, step) : found + step))
   const lookFor = (text: string, ofType = type) => {
     setQuery(text)
     setType(ofType)
-    setIndex(0)
+    setMarked({ at: 0 })
   }
 
   /** Also from what was pressed in it, such as a hit. */
@@ -39,7 +42,7 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
     if (!isEnter && !isArrow) return
     event.preventDefault()
     if (!hits.length) return
-    if (isArrow) setIndex(wrap(current + (event.key === 'ArrowDown' ? 1 : -1)))
+    if (isArrow) mark(wrap(current + (event.key === 'ArrowDown' ? 1 : -1)))
     else if (event.shiftKey) chooseStep(-1)
     else choose(current, wrap(current + 1))
   }
