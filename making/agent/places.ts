@@ -6,7 +6,7 @@ import { placesOf } from './replyTimes'
 type Tracks = Pick<EditorState, 'tracks'>
 
 /** Such times are worked out from where a clip lies and what it plays. */
-const CUTS = ['newDuration', 'newInPoint', 'newOutPoint', 'splitTime'] as const
+const CUTS = ['newDuration', 'newInPoint', 'newOutPoint', 'splitTime', 'freezeTime'] as const
 
 const placeOf = ({ start, duration, inPoint = 0, outPoint = inPoint + duration }: TimelineClip) =>
   `starts at ${start}s, lasts ${duration}s and plays ${inPoint}s to ${outPoint}s of its source`

@@ -1,4 +1,4 @@
-import { hundredths, isNumber, isRecord } from '@/common/basics'
+import { hundredths, isNumber, recordIn } from '@/common/basics'
 import { allClips, type EditorAction, whereNow } from '@/common/editing'
 import { clipEnd, type EditorState, findClip, isOfClip, isSameTime, leadsFilm } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
@@ -6,9 +6,10 @@ import { isAround } from './tools/takes'
 
 /** Where changes cut the film. */
 const cutsOf = (actions: readonly EditorAction[]): number[] =>
-  actions.flatMap(({ payload }) =>
-    isRecord(payload) ? [payload.inTime, payload.outTime, payload.splitTime].filter(isNumber) : [],
-  )
+  actions.flatMap(({ type, payload }) => {
+    const { inTime, outTime, splitTime, freezeTime, time } = recordIn(payload)
+    return [inTime, outTime, splitTime, freezeTime, type === 'SPLIT_ALL_AT_TIME' && time].filter(isNumber)
+  })
 
 /** Where changes put something, or music gets another volume; on the main track clips only change places. */
 export const placesOf = (actions: readonly EditorAction[], state: EditorState): number[] =>

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
 import { clip, layout, project, track } from '@/common/editing/testing'
 import { asGraphicDocument } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
+import { provideWorld, world } from '@/making/world'
 import { OMITTED_TOOL_RESULT } from '../conversation'
 import { type AgentPlan, applyPlan } from '../plan'
 import { beach, openProject, runScript, type Said } from '../testing'
@@ -195,6 +197,19 @@ test.each<[string, [string, object][], boolean[]]>([
   const film = project([words, track('t1', row), music], { media })
   const { results } = await runScript([calls, 'Fertig.'], {}, film)
   expect(results.map(({ ok }) => ok)).toEqual(done)
+})
+
+test.each<EditorAction>([
+  { type: 'FREEZE_FRAME', payload: { clipId: 'c', freezeTime: 9, duration: 2 } },
+  { type: 'SPLIT_ALL_AT_TIME', payload: { time: 9 } },
+])('a command of the editor means the film as it was before its reply: $type', async (action) => {
+  const can = { isKnown: () => true, isEnabled: () => true, plan: () => [action] }
+  const commands = () => [{ id: 'x', label: 'X', category: 'Clip' }]
+  provideWorld({ editor: { ...world.editor, ...can, commands } })
+  const film = project([track('t1', [clip('a', 0, 2), clip('b', 2, 6), clip('c', 8, 6)])])
+  const calls: Said = [WITHOUT_A, ['run_command', { command_id: 'x' }]]
+  const { results } = await runScript([calls, 'Fertig.'], {}, film)
+  expect(results[1]!.error).toContain('moved what lay at 9s to 7s')
 })
 
 test('“here” is the picture at the playhead, also once a clip before it is gone', async () => {
