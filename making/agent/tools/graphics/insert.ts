@@ -27,11 +27,10 @@ async function listGraphicProjects(): Promise<GraphicProject[]> {
   )
 }
 
-const folderOf = (path: string) => path.replace(/[^\\/]*$/, '')
-
 /** By its name, or by a part of it that no other has. Each series may have an "Intro" of its own beside its `film`. */
 export function matchGraphicProject(projects: readonly GraphicProject[], name: unknown, film = '') {
   const wanted = plain(name)
+  const folderOf = (path: string) => path.replace(/[^\\/]*$/, '')
   const alike = projects.filter((project) => plain(project.name).includes(wanted))
   const called = alike.filter((project) => plain(project.name) === wanted)
   const beside = called.find(({ path }) => folderOf(path) === folderOf(film))

@@ -18,13 +18,12 @@ const chosen = ({ id, name, path, kind = 'series' }: ProjectFolderRecord): Parti
 
 /** A folder that was moved is followed, one that is gone is forgotten. */
 function useCurrentFolder({ brief, onChange }: RowProps, folders: ListedProjectFolder[], loaded: boolean) {
-  const { projectFolder } = brief
+  const { id, path } = brief.projectFolder ?? {}
   useEffect(() => {
-    if (!loaded || !projectFolder) return
-    const { id, path } = projectFolder
+    if (!loaded || path === undefined) return
     const now = folders.find((one) => one.id === id) ?? folders.find((one) => one.path === path)
     if (now?.path !== path) onChange(now ? chosen(now) : { projectFolder: null })
-  }, [projectFolder, folders, loaded, onChange])
+  }, [id, path, folders, loaded, onChange])
 }
 
 /** The series or style that the film belongs to. */
