@@ -1,6 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { mayFail } from '@/common/basics'
 import { type ExportSurface, FRAME_MARK_ROWS, frameMarkColour, frameTime, surfaceMeta } from '@/common/export'
 import { stretchOf } from '@/common/export/interchange'
 import { asGraphicDocument, graphicFontSet } from '@/common/graphics'
@@ -8,7 +7,8 @@ import type { ExportTimelinePayload, MediaItem, TimelineClip } from '@/common/pr
 import { drawnClips, exportedClips } from '@/common/timeline'
 import { type PreviewExportApi, PreviewPanel, readWritten, UndrawnClipError } from '@/ui/editor/preview'
 import { EditorContext, PlayheadContext } from '@/ui/editor/state'
-import { collectTimelineFonts, ensureFontsReady, isMissingFont } from '@/ui/shell/fonts'
+import { loadFontSet } from '@/ui/render/graphics'
+import { collectTimelineFonts, isDrawnAsAnother } from '@/ui/shell/fonts'
 import { cx } from '@/ui/shell/kit'
 import { stillEditor } from './editor'
 import { PassLook } from './PassLook'
@@ -17,13 +17,12 @@ import { createRecipes } from './recipes'
 
 /** Waits for the faces of all texts, nested ones too; answers the fonts that a film lacks, which must not stop it. */
 async function awaitTimelineFonts(payload: ExportTimelinePayload): Promise<string[]> {
-  const { families, weights, italics, letters } = collectTimelineFonts([{ clips: exportedClips(payload) }])
-  await mayFail('[export] font preload failed:', () => ensureFontsReady(families, weights, italics, letters))
+  const all = collectTimelineFonts([{ clips: exportedClips(payload) }])
   const clips = drawnClips(stretchOf(payload.tracks, payload), payload.editorState.compositions)
   const graphics = clips.map(({ graphicDocument }) => graphicFontSet(asGraphicDocument(graphicDocument)))
   const seen = [collectTimelineFonts([{ clips }]), ...graphics].flatMap((set) => set.families)
-  const areMissing = await Promise.all(seen.map(isMissingFont))
-  return seen.filter((_, i) => areMissing[i])
+  await Promise.all([all, { families: seen, weights: [400] }].map((set) => loadFontSet(set)))
+  return seen.filter(isDrawnAsAnother)
 }
 
 declare global {

@@ -5,7 +5,7 @@ import { ensureFontsReady } from './loading'
 const SAMPLE = 'mMwW1lIi&@ß'
 
 /** Whether the page draws another font in place of this one: letters are then as wide as with any fallback. */
-function isDrawnAsAnother(name: string): boolean {
+export function isDrawnAsAnother(name: string): boolean {
   const context = new OffscreenCanvas(1, 1).getContext('2d')!
   const width = (font: string) => {
     context.font = `72px ${font}`
