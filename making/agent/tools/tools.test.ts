@@ -187,6 +187,22 @@ test('the assistant knows which clip runs backwards, stands still or is off', as
   expect((result.state as EditorState).tracks[0]!.clips).toMatchObject(ways)
 })
 
+test('the assistant learns what is said in a clip that a tool has made larger', async () => {
+  const segments = [{ start: 21, end: 22, text: 'Hallo' }]
+  const talk = { id: 'm', name: 'Rede', type: 'video', duration: 60 } as const
+  const media = [
+    { ...talk, metadata: { vdm2: { transcriptSegments: segments } } },
+    { ...talk, id: 'up', duration: 5 },
+  ]
+  const state = project([track('t1', [clip('a', 0, 4, { inPoint: 20, outPoint: 24 })])], { media })
+  const larger = { clipId: 'a', newMediaId: 'up', newInPoint: 0.5, newOutPoint: 4.5, sameTakeFrom: 19.5 }
+  const after = run(state, { type: 'REPLACE_CLIP_SOURCE', payload: larger })
+  const { result } = await callTool('list_state', { from: 0, to: 4 }, after)
+  const told = result.state as EditorState
+  expect(told.tracks[0]!.clips[0]).toMatchObject({ madeOf: { mediaId: 'm', inPoint: 20, outPoint: 24 } })
+  expect(JSON.stringify(told.media)).toContain('Hallo')
+})
+
 test('of a film that is too long to be told the model knows where it ends', async () => {
   const hour = Array.from({ length: 900 }, (_, at) => clip(`c${at}`, 4 * at, 4))
   const { result } = await callTool('list_state', {}, project([track('t1', hour)]))

@@ -1,6 +1,6 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { filterValues, mapValues, pick, thousandths } from '@/common/basics'
-import { isDrawnLow, soundBeside } from '@/common/editing'
+import { isDrawnLow, originalOf, soundBeside, takeIn } from '@/common/editing'
 import {
   canvasOf,
   clipIs,
@@ -53,6 +53,14 @@ function endsOf(clip: TimelineClip) {
   if (!clip.mediaId) return {}
   const { in: inPoint, out: outPoint } = sourceRangeOf(clip)
   return { inPoint, outPoint }
+}
+
+/** The part of the recording that it was made of: the words and scenes of that are known. */
+export function recordedOf({ media }: EditorState, clip: TimelineClip) {
+  const recorded = originalOf(clip) ?? clip
+  const { id: mediaId, begins } = takeIn(recorded, media)
+  const { in: from, out: to } = sourceRangeOf(recorded)
+  return mediaId === clip.mediaId ? undefined : { mediaId, inPoint: from + begins, outPoint: to + begins }
 }
 
 /** How a clip is heard, by the names that set it: that can stand in several places, also with a sound of its own. */
@@ -141,6 +149,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   ...pick(clip, ['id', 'type', 'title', 'start', 'duration', 'url']),
   mediaId: clip.mediaId ?? null,
   ...endsOf(clip),
+  madeOf: recordedOf(state, clip),
   originalDuration: clip.originalDuration ?? null,
   locked: Boolean(clip.locked),
   groupId: clip.groupId ?? null,

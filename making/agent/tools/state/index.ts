@@ -2,7 +2,7 @@ import { isNumber } from '@/common/basics'
 import { clipEnd, type EditorState, listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
 import type { AgentTool, ToolInput } from '../../types'
 import { finder, isText, trackNamed } from '../input'
-import { wordsIn } from './clip'
+import { recordedOf, wordsIn } from './clip'
 import { type Chosen, fitState } from './fit'
 
 /** The clips and media that a call asks for; all without filters. */
@@ -18,7 +18,7 @@ function choose(state: EditorState, { query, track_id: wanted, from, to }: ToolI
   const clips = state.tracks
     .filter(({ id }) => !trackId || id === trackId)
     .flatMap((track) => track.clips.filter(isMeant))
-  const used = new Set(clips.map(({ mediaId }) => mediaId))
+  const used = new Set(clips.flatMap((clip) => [clip.mediaId, recordedOf(state, clip)?.mediaId]))
   const isFiltered = isSearch || trackId || isNumber(from) || isNumber(to)
   const isMedium = ({ id, name }: MediaItem) => !isFiltered || used.has(id) || (isSearch && holds(id, name))
   return { clips, media: listedMedia(state.media).filter(isMedium) }
