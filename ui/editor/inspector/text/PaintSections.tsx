@@ -1,7 +1,7 @@
 import { withoutHiding } from '@/common/editing'
 import { TEXT_LOOK } from '@/common/project'
 import { textShadowOffset } from '@/common/text'
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { isOnPath, numberOf, SwitchSection, useTextProps } from './TextProps'
@@ -9,6 +9,7 @@ import { isOnPath, numberOf, SwitchSection, useTextProps } from './TextProps'
 const EFFECTS = choicesOf(TEXT_LOOK.textEffect.choices)
 const PAINT_ORDERS = choicesOf(TEXT_LOOK.paintOrder.choices)
 const SHAPES = choicesOf(TEXT_LOOK.backgroundShape.choices)
+const OFFSET = { min: -100, unit: ' px' }
 
 export function ColorSection() {
   const { clip, editClipProperty } = useClip()
@@ -59,24 +60,15 @@ export function OutlineSection() {
 }
 
 export function ShadowSection() {
-  const { editClipProperty } = useClip()
+  const { editClipProperties } = useClip()
   const { props, slider, color } = useTextProps()
-  const [x, y] = textShadowOffset(props)
-  const offset = (axis: 'shadowX' | 'shadowY', label: string, value: number) => (
-    <ResettableSlider
-      label={label}
-      min={-100}
-      max={100}
-      unit=" px"
-      value={value}
-      onChange={(next) => editClipProperty(axis, next)}
-    />
-  )
+  const [shadowX, shadowY] = textShadowOffset(props)
+  const offsets = rowsOf({ shadowX, shadowY }, editClipProperties)
   return (
     <SwitchSection title="Schatten" icon="ev_shadow" name="shadowEnabled">
       {color('shadowColor', 'shadowOpacity')}
-      {offset('shadowX', 'Versatz X', x)}
-      {offset('shadowY', 'Versatz Y', y)}
+      {offsets.slider('shadowX', 'Versatz X', OFFSET)}
+      {offsets.slider('shadowY', 'Versatz Y', OFFSET)}
       {slider('shadowBlur')}
     </SwitchSection>
   )
