@@ -13,13 +13,13 @@ import { clip, project, run, track } from '../testing'
 export const EVENINGS: Record<string, readonly [began: number, length: number]> = {
   stage1: [0, 11],
   stage2: [11, 7],
-  balcony1: [1.2, 9],
-  balcony2: [10.2, 9],
-  recorder1: [-83, 175],
   stage3: [97.4, 8],
   stage4: [105.4, 8],
+  balcony1: [1.2, 9],
+  balcony2: [10.2, 9],
   balcony3: [98, 12],
   balcony4: [110, 3],
+  recorder1: [-83, 175],
   recorder2: [41.8, 170],
 }
 

@@ -76,7 +76,7 @@ const METHODS: Record<
 > = {
   audio: (entries, options) =>
     syncClipsByAudio(
-      entries.map((entry) => ({ id: entry.clip.id, path: pathOf(entry) })),
+      entries.map((entry) => ({ clipId: entry.clip.id, path: pathOf(entry) })),
       options,
     ),
   async timecode(entries, options) {
@@ -89,17 +89,14 @@ const METHODS: Record<
       }),
     )
     const clips = entries.map(({ clip }) => clip)
-    const [byDay, counted] = [false, true].map((isCounted) =>
-      syncClipsByTimecode(clips, timecodes, isCounted),
-    )
+    const byDay = syncClipsByTimecode(clips, timecodes)
+    const counted = syncClipsByTimecode(clips, timecodes, true)
     const farthest = (some: SyncOffset[], others: SyncOffset[]) =>
       Math.max(...some.map(({ offset, warning }, i) => (warning ? 0 : Math.abs(offset - others[i]!.offset))))
-    if (farthest(byDay!, counted!) < UNSEEN_S) return byDay!
+    if (farthest(byDay, counted) < UNSEEN_S) return byDay
     // Which of both clocks it was, only the recordings tell.
     const heard = await Promise.resolve(METHODS.audio(entries, options)).catch(() => null)
-    return heard && !heard[0]!.warning && farthest(heard, counted!) < farthest(heard, byDay!)
-      ? counted!
-      : byDay!
+    return heard && !heard[0]!.warning && farthest(heard, counted) < farthest(heard, byDay) ? counted : byDay
   },
   markers: (entries) => syncClipsByMarkers(entries.map(({ clip }) => clip)),
 }

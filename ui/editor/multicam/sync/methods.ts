@@ -7,12 +7,11 @@ export type Began = { text: string; fps: number } | { seconds: number }
 
 /** By what the cameras heard. */
 export const syncClipsByAudio = (
-  clips: readonly { id: string; path: string }[],
+  clips: { clipId: string; path: string }[],
   { onProgress, signal }: { onProgress?: (percent: number) => void; signal?: AbortSignal } = {},
 ): Promise<SyncOffset[]> => {
   if (clips.length < 2) return Promise.reject(new Error('At least two clips are required for audio sync'))
-  const recordings = clips.map(({ id, path }) => ({ clipId: id, path }))
-  return desktop().multicam.soundOffsets(recordings, { onProgress, signal })
+  return desktop().multicam.soundOffsets(clips, { onProgress, signal })
 }
 
 function secondsOf(began: Began, isCounted: boolean): number {
