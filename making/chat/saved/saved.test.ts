@@ -73,6 +73,9 @@ test('videos go out under names that a plan can tell apart', () => {
     'x #2',
     'target.mp4',
   ])
+  // Saved videos keep the names that they had in their run.
+  const again = uniqueUploadNames(['x.mp4', 'x #2.mp4', 'x.mp4'])
+  expect(again).toEqual(['x.mp4', 'x #2.mp4', 'x #3.mp4'])
 })
 
 const RUN = { targetPaths: ['/a.mp4', '/b.mp4'], uploadNames: ['a.mp4', 'b.mp4'], prompt: 'Kürzer' }
