@@ -44,21 +44,17 @@ async function loadAsset({ projectPath, cloudId }: Place, asset: CloudAsset): Pr
   const refusal = await checkCloudBudget({ downloadBytes: asset.sizeBytes })
   if (refusal) throw new Error(refusal)
   const address = await cloudFileUrl(asset.remoteKey)
-  if (!address.success) {
-    if (address.error === CLOUD_LACKS_IT) return null
-    throw new Error(address.error)
-  }
+  if (!address.success && address.error === CLOUD_LACKS_IT) return null
+  const { data: source } = orThrow(address)
   const { download, assetAPI } = desktop()
   const extension = /\.[a-z0-9]+$/i.exec(asset.remoteKey)?.[0] ?? ''
   const name = `${crypto.randomUUID()}${extension}`
   const place = `${projectPath}/assets/media/${name}`
-  const loaded = await download.urlToFile(address.data, place, projectPath, asset.sizeBytes)
-  if (!loaded.success) {
-    if (LASTING.test(loaded.error)) return null
-    throw new Error(loaded.error)
-  }
-  await recordCloudUse({ downloadBytes: loaded.size })
-  const imported = await assetAPI.import(projectPath, loaded.path, 'link')
+  const loaded = await download.urlToFile(source, place, projectPath, asset.sizeBytes)
+  if (!loaded.success && LASTING.test(loaded.error)) return null
+  const { path, size } = orThrow(loaded)
+  await recordCloudUse({ downloadBytes: size })
+  const imported = await assetAPI.import(projectPath, path, 'link')
   if (!imported.success) return null
   const { uuid, metadata } = imported
   // What has just come from there need not be sent back.
@@ -68,7 +64,7 @@ async function loadAsset({ projectPath, cloudId }: Place, asset: CloudAsset): Pr
       contentHash: metadata.checksum ?? '',
       sizeBytes: metadata.size,
     })
-  return { uuid, path: loaded.path }
+  return { uuid, path }
 }
 
 /** The media of a project that this computer and the cloud had alike, by their place there. */
