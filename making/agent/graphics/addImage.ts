@@ -10,7 +10,8 @@ export function addImageLayer(runner: GraphicEditRunner, request: Request, media
   if (!name) throw new Error('image: the picture is missing ("image")')
   // What the project does not have would be an invisible layer.
   const pictures = listedMedia(media).filter(({ type, url }) => type === 'image' && url)
-  const picture = oneNamed(pictures, name, 'picture')
+  const { id = name.replace(/^.*[\\/]/, '') } = pictures.find(({ url }) => url === name) ?? {}
+  const picture = oneNamed(pictures, id, 'picture')
   const layerId = makeGraphicId('layer')
   const { width, height } = runner.comp
   const [givenW, givenH] = [numberOf(request, 'w', 'width'), numberOf(request, 'h', 'height')]

@@ -204,11 +204,14 @@ describe('in a graphic', () => {
     expect(result.note).toContain('The layers keep their places')
   })
 
-  test('a picture is found by its file name', async () => {
-    const { state } = await calls([['add_image', { image: 'logo.png', w: 100, h: 100 }]])
-    expect(layerNamed(state, 'Bild').source!.image).toBe('local-media://x/logo.png')
-    expect(await list(state)).toMatchObject([{ name: 'Bild', picture: 'Logo.png', fill: null }])
-  })
+  test.each(['logo.png', 'Bilder/Logo.png', 'local-media://x/logo.png'])(
+    'a picture is found by its file: %s',
+    async (image) => {
+      const { state } = await calls([['add_image', { image, w: 100, h: 100 }]])
+      expect(layerNamed(state, 'Bild').source!.image).toBe('local-media://x/logo.png')
+      expect(await list(state)).toMatchObject([{ name: 'Bild', picture: 'Logo.png', fill: null }])
+    },
+  )
 
   test('of two pictures with one name, neither is taken for the other', async () => {
     const { media, ...state } = graphic()
