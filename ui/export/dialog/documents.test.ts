@@ -60,6 +60,9 @@ test('a silent film has no sound in other programs either, also when it was take
   const heard = [{ id: 't2', name: 'Ton', type: 'audio', clips: [sound] }] as TimelineTrack[]
   await exportDocument('edl', { ...order, state: project(heard, { media: [recorder] }) })
   expect(written.pop()).toContain('TON      A    C         14:00:01:13 ')
+  const taken = { ...recorder, path: '/Ton.mp3' }
+  await exportDocument('edl', { ...order, state: project(heard, { media: [taken] }) })
+  expect(written.pop()).toContain('TON      A    C         00:00:00:00 ')
   order.state.tracks = tracks.map((track) => ({ ...track, muted: true }))
   for (const format of ['omf', 'adm'] as const)
     await expect(exportDocument(format, order)).rejects.toThrow('nichts zu hören')

@@ -62,8 +62,9 @@ async function withTimecodes(project: InterchangeProject): Promise<InterchangePr
     const [began] = await desktop()
       .multicam.timecodes([filePathOf(medium.path || medium.url)])
       .catch(() => [])
-    const timecode = typeof began === 'number' ? frameTimecode(frameNumber(began, fps), fps) : began
-    return { ...medium, timecode }
+    if (typeof began === 'number') return { ...medium, timecode: frameTimecode(frameNumber(began, fps), fps) }
+    // A sound that was taken out of a film brings the label of that along, wherever it began.
+    return medium.type === 'audio' ? medium : { ...medium, timecode: began }
   })
   return { ...project, media }
 }
