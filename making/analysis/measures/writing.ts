@@ -1,5 +1,5 @@
 import type { AnalysisStages, Vdm2Record } from '@/common/analysis'
-import { extentOf } from '@/common/basics'
+import { extentOf, getOrMake } from '@/common/basics'
 import { boxToFrameRect, type Centre, ocrSampleFrame } from './places'
 
 export interface OnScreenTextGroup {
@@ -150,12 +150,12 @@ export function onScreenTextGroups(
   return { groups: groups.slice(0, cap), dropped: Math.max(0, groups.length - cap) }
 }
 
-/** How a text is written where a shot's own picture was read better. */
+const known = new WeakMap<Vdm2Record, ReturnType<typeof onScreenTextGroups>>()
+
+/** How a text is written where a shot's own picture was read better; asked for each of thousands of shots. */
 export function shownForms(record: Vdm2Record): (text: string) => string {
-  const forms = new Map<string, string>()
-  for (const { respelled, alternates, text } of onScreenTextGroups(record).groups)
-    if (respelled) for (const other of alternates) forms.set(other, text)
-  return (text) => forms.get(text) ?? text
+  const { groups } = getOrMake(known, record, () => onScreenTextGroups(record))
+  return (text) => groups.findLast((one) => one.respelled && one.alternates.includes(text))?.text ?? text
 }
 
 export function textsInRange(record: Vdm2Record, start: number, end: number, cap = 4): string[] {

@@ -179,3 +179,12 @@ test('one take has no rhythm to describe', () => {
   )
   expect(section(record, 'Stretches That Differ from the Rest')).toBeUndefined()
 })
+
+test('a concert with thousands of shots and texts is told in seconds, while its window waits', () => {
+  const spans = Array.from({ length: 2000 }, (_, i) => ({ index: i + 1, start_s: 4 * i, end_s: 4 * i + 4 }))
+  const events = spans.map(({ index, ...span }) => ({ ...span, text: `Lied ${index}` }))
+  const began = performance.now()
+  const told = section({ stages: { shots: { shots: spans }, ocr: { events } } }, 'Shot-by-Shot Breakdown')
+  expect(told).toContain('writing in frame, not established as added: "Lied 1999"')
+  expect(performance.now() - began).toBeLessThan(8000)
+})
