@@ -28,8 +28,13 @@ export interface TimelineTrack {
   syncLock?: boolean
   labelColor?: string | null
   automationKeyframes?: Record<string, { time: number; value: number }[]>
-  /** Captions whose sentences were cut away, at their times in the medium that says them. */
-  unsaid?: TimelineClip[]
+  unsaid?: UnsaidCaption[]
+}
+
+/** A caption whose sentence was cut away, at its time in the medium that says it. */
+export interface UnsaidCaption extends TimelineClip {
+  /** Clips that said it once more, as a teaser does, and had no need of this caption. */
+  saidElsewhere?: string[]
 }
 
 /** What the mixer and the track headers set for a track; a missing entry means all defaults. */

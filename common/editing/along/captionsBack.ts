@@ -8,7 +8,7 @@ import {
   isSpoken,
   leadsFilm,
   type TimelineClip,
-  type TimelineTrack,
+  type UnsaidCaption,
 } from '@/common/project'
 import { keepsChangeovers } from '../ops/changeovers'
 import { mapTracks } from '../ops/find'
@@ -23,9 +23,9 @@ const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2
 const isAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)
 const isPlain = (clip: TimelineClip) => sourceOf(clip) !== undefined && !isRemapped(clip) && !clip.isReversed
 
-/** Where the film shows a moment of a source. */
+/** Where the film shows a moment of a source, which a teaser does once more. */
 const showing = (film: readonly TimelineClip[], source: string, moment: number) =>
-  film.find(
+  film.filter(
     (clip) =>
       isPlain(clip) &&
       sourceOf(clip) === source &&
@@ -35,7 +35,7 @@ const showing = (film: readonly TimelineClip[], source: string, moment: number) 
 /** A caption that the film says no more, with the source of its sentence and the time there. */
 function unsaidOf(before: EditorState, film: readonly TimelineClip[], now: readonly TimelineClip[]) {
   const voices = before.tracks.flatMap((track) => track.clips.filter(isSpoken))
-  return (caption: TimelineClip): TimelineClip[] => {
+  return (caption: TimelineClip): UnsaidCaption[] => {
     const time = middleOf(caption)
     const speaker = film.find((clip) => isAt(clip, time))
     const source = speaker && sourceOf(speaker)
@@ -43,25 +43,29 @@ function unsaidOf(before: EditorState, film: readonly TimelineClip[], now: reado
     const moment = sourceWaysOf(speaker).toSource(time - speaker.start)
     // Whoever takes a caption alone away wants none there.
     const left = now.filter(({ id }) => isOfClip(id, speaker.id))
-    if (showing(left, source, moment)) return []
-    return [{ ...caption, start: moment - caption.duration / 2, mediaId: source }]
+    if (showing(left, source, moment).length > 0) return []
+    const saidElsewhere = showing(film, source, moment).flatMap(({ id }) => (id === speaker.id ? [] : id))
+    return [{ ...caption, start: moment - caption.duration / 2, mediaId: source, saidElsewhere }]
   }
 }
 
 /** A caption at its sentence, as far as the film shows that; nothing while others stand there. */
 function saidAgain(
   film: readonly TimelineClip[],
-  { clips }: TimelineTrack,
-  { mediaId, ...unsaid }: TimelineClip,
+  clips: readonly TimelineClip[],
+  { mediaId, saidElsewhere, ...unsaid }: UnsaidCaption,
 ) {
-  const speaker = showing(film, mediaId!, middleOf(unsaid))
+  const speaker = showing(film, mediaId!, middleOf(unsaid)).find(
+    ({ id }) => !saidElsewhere?.some((one) => isOfClip(id, one)),
+  )
   if (!speaker) return undefined
   const start = speaker.start + sourceWaysOf(speaker).toClip(unsaid.start)
   const { hiddenHead = 0, hiddenTail = 0 } = unsaid
   const head = Math.max(-hiddenHead, speaker.start - start)
   const tail = Math.max(-hiddenTail, start + unsaid.duration - clipEnd(speaker))
   const shown = hiding({ ...unsaid, start }, head, tail)
-  return isFreeAmong(clips, shown) && shown.duration >= READ_S ? shown : undefined
+  const others = clips.filter(({ id }) => id !== shown.id)
+  return isFreeAmong(others, shown) && shown.duration >= READ_S ? shown : undefined
 }
 
 /** Captions go with a sentence that is cut away, and come back when that is pulled out again. */
@@ -81,18 +85,17 @@ export function captionsBack(before: EditorState, after: EditorState): EditorSta
     if (gone.length === 0 && !track.unsaid?.length) return track
     spoken ??= [before, keepsChangeovers(before, after)].map((state) => filmOf(spokenFilm(state)))
     const [film, now] = spoken
-    const unsaid = [...(track.unsaid ?? []), ...gone.flatMap(unsaidOf(before, film!, now!))]
-    if (unsaid.length === 0) return track
-    const back: TimelineClip[] = []
-    const left = unsaid.filter((caption) => {
-      const again = saidAgain(now!, { ...track, clips: [...track.clips, ...back] }, caption)
-      if (again) back.push(again)
-      return !again
+    const isNew = ({ id }: TimelineClip) => !track.unsaid?.some((caption) => caption.id === id)
+    const fresh = gone.filter(isNew).flatMap(unsaidOf(before, film!, now!))
+    let { clips } = track
+    const unsaid = [...(track.unsaid ?? []), ...fresh].filter((caption) => {
+      const back = saidAgain(now!, clips, caption)
+      // Until then it stands where else the sentence is said, if that has none.
+      const shown =
+        back ?? (fresh.includes(caption) && saidAgain(now!, clips, { ...caption, saidElsewhere: [] }))
+      if (shown) clips = [...clips.filter(({ id }) => id !== shown.id), shown]
+      return !back
     })
-    return {
-      ...track,
-      clips: back.length > 0 ? inTimeOrder([...track.clips, ...back]) : track.clips,
-      unsaid: left,
-    }
+    return { ...track, clips: clips === track.clips ? clips : inTimeOrder(clips), unsaid }
   })
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { EditorState, Marker } from '@/common/project'
+import { type EditorState, type Marker, sourceRange } from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { clipsInWords } from '../lostAlong'
 import type { EditorAction } from '../reducer/table'
@@ -347,6 +347,20 @@ test('what is trimmed with its picture comes back with that', () => {
   const whole = run(trimmed, ...trims.slice(2))
   expect(layout(whole, 'captions')).toBe(STAYED.captions)
   expect(['b', 'c'].map((id) => clipOf(whole, id).start)).toEqual([4.5, 8.5])
+})
+
+test.each([
+  ['with a caption', [caption('teased', 0, 2)]],
+  ['without one', []],
+])('a caption comes back with its sentence, which a teaser says too, %s', (_, teased) => {
+  const teaser = { ...take('teaser', 0, 2), mediaId: 'A', ...sourceRange(20, 22) }
+  const film = project([
+    track('captions', [...teased, caption('u1', 12, 2)], { type: 'text', syncLock: true }),
+    track('t1', [teaser, take('A', 2, 20)]),
+  ])
+  const shorter = run(film, trimmedTo(9))
+  expect(layout(shorter, 'captions')).toBe(teased.length > 0 ? 'teased 0–2' : 'u1 0–2')
+  expect(layout(run(shorter, trimmedTo(20)), 'captions')).toBe(layout(film, 'captions'))
 })
 
 test.each([
