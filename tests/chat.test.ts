@@ -247,9 +247,10 @@ test('a run is followed and approved from elsewhere, and says after a restart th
   await app.stop()
   app = await start()
   await click(app.page, section('KI-Chat'))
-  expect(await app.page.$eval(field, ({ value }: HTMLTextAreaElement) => value)).toBe(
-    'Danach eins über Möwen',
-  )
+  await app.page
+    .locator(field)
+    .filter(({ value }) => value === 'Danach eins über Möwen')
+    .wait()
   await app.page.waitForSelector('text/Durch den Neustart der App unterbrochen — „/continue“ macht weiter.')
   await app.page.waitForSelector('text/Bestätigt — der Lauf läuft.')
   await app.page.waitForSelector(toast, { hidden: true })
