@@ -1,4 +1,4 @@
-import { filePathOf } from '@/common/media/address'
+import { filePathOf, isPath } from '@/common/media/address'
 import { clipIs, type MediaItem, type TimelineClip } from '@/common/project'
 import { playedBetween, playedPiece, type SpeedTimeMap } from '@/common/speed'
 
@@ -58,8 +58,6 @@ interface SoundSource {
 
 const SIDES: Readonly<Record<string, 0 | 1>> = { 'mono-left': 0, 'mono-right': 1 }
 
-const isFile = (place: string) => /^([a-z]:)?[\\/]/i.test(place)
-
 /**
  * What a clip sounds from, for all who play, cut or measure it. The medium goes before what the clip itself remembers,
  * as for its picture: it may have got another file since, such as one that runs at another rate.
@@ -74,7 +72,7 @@ export function soundSourceOf(clip: TimelineClip, media?: SoundFile | null): Sou
       )
   const { enabled, mode } = clip.audio?.effects?.channelFill ?? {}
   return {
-    path: places.map(filePathOf).find(isFile) ?? null,
+    path: places.map(filePathOf).find(isPath) ?? null,
     address: places[0] ?? null,
     // A reversed copy begins where the clip's stretch does.
     begins: copy ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : (enhanced?.begins ?? 0),

@@ -2,6 +2,9 @@ import { attempt } from '@/common/basics'
 
 const LOCAL_MEDIA = 'local-media://'
 
+/** Whether a place is a file on this computer, and no address. */
+export const isPath = (place: string) => /^(?:[a-z]:)?[\\/]/i.test(place)
+
 /** As Windows takes them too. Elsewhere a backslash is a letter like others, and may stand in a name. */
 export const withSlashes = (path: string) => (path.startsWith('/') ? path : path.replaceAll('\\', '/'))
 

@@ -1,3 +1,4 @@
+import { isPath } from '@/common/media'
 import { isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipFile } from './clipFile'
 import { clipWindow, mediumTime } from './sourceTime'
@@ -16,8 +17,7 @@ export function sourceStretchOf(clip: TimelineClip, media?: File | null): Source
   const path = clipFile(clip, media)
   const still = clip.freezeSourceTime ?? (clip.type === 'image' ? 0 : null)
   const range = still === null ? clipWindow(clip, media?.duration) : { start: still, end: still }
-  const isHere = path.startsWith('/') || /^[a-z]:/i.test(path)
-  if (!isHere || !range) return null
+  if (!isPath(path) || !range) return null
   const ends = [mediumTime(clip, range.start), mediumTime(clip, range.end)]
   return { path, start: Math.min(...ends), end: Math.max(...ends) }
 }

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import { filePathOf, withSlashes } from '@/common/media'
+import { filePathOf, isPath, withSlashes } from '@/common/media'
 import type { EditorState } from '@/common/project'
 import { EDITOR_NOTE } from '../conversation'
 import type { ChatMessage, ToolInput } from '../types'
@@ -10,14 +10,13 @@ const FOR_READERS: ReadonlySet<string> = new Set(
 )
 const PLACES: ReadonlySet<string> = new Set(['image', 'path', 'src', 'url'])
 const WITH_PROTOCOL = /\b(?:https?|wss?|ftp|file|local-media):/i
-const PATH = /^(?:[a-z]:)?[\\/]/i
 
 function placesIn(value: unknown, field = ''): string[] {
   if (FOR_READERS.has(field)) return []
   if (Array.isArray(value)) return value.flatMap((entry) => placesIn(entry, field))
   if (isRecord(value)) return Object.entries(value).flatMap(([name, inner]) => placesIn(inner, name))
   if (typeof value !== 'string') return []
-  return WITH_PROTOCOL.test(value) || (PLACES.has(field) && PATH.test(value)) ? [value] : []
+  return WITH_PROTOCOL.test(value) || (PLACES.has(field) && isPath(value)) ? [value] : []
 }
 
 /** The user's own words, and what they were asked last. */
@@ -32,7 +31,7 @@ export function wordsOfUser(instruction: string, earlier: readonly ChatMessage[]
 /** By its name where it lies on this computer, whole elsewhere: what stands behind a "?" leaves with the request. */
 function isNamed(place: string, words: string): boolean {
   const path = withSlashes(filePathOf(place.replace(/^file:\/\//i, '')))
-  const named = PATH.test(path) ? path.slice(path.lastIndexOf('/') + 1) : place.replace(/^\w+:\/\//, '')
+  const named = isPath(path) ? path.slice(path.lastIndexOf('/') + 1) : place.replace(/^\w+:\/\//, '')
   return words.includes(named)
 }
 

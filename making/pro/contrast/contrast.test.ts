@@ -8,9 +8,9 @@ import { readableTextActions } from './readable'
 
 /** A frame whose brightness depends on where one looks, 0 to 1 across. */
 const frame = (isWhite: (across: number) => boolean) => {
-  const pixels = new Uint8ClampedArray(FRAME.width * FRAME.height * 4).fill(255)
-  for (let at = 0; at < pixels.length; at += 4)
-    if (!isWhite(((at / 4) % FRAME.width) / FRAME.width)) pixels.fill(0, at, at + 3)
+  const pixels = new Uint8Array(FRAME.width * FRAME.height * 3).fill(255)
+  for (let at = 0; at < pixels.length; at += 3)
+    if (!isWhite(((at / 3) % FRAME.width) / FRAME.width)) pixels.fill(0, at, at + 3)
   return pixels
 }
 const [white, black, halves] = [frame(() => true), frame(() => false), frame((across) => across < 0.5)]
@@ -165,7 +165,7 @@ test('frames that follow each other are read at once', async () => {
   const read = realPixelReader({ ffmpegEncodeAPI: { frameStrip } })
   const film = clip('V', 0, 10, { path: '/film.mp4' })
   const first = await read(film, undefined, 4)
-  expect([...first!.slice(0, 4)]).toEqual([10, 10, 10, 255])
+  expect([first!.length, ...first!.slice(0, 3)]).toEqual([size, 10, 10, 10])
   expect((await read(film, undefined, 4.25))![0]).toBe(12)
   expect(asked).toEqual([4])
   await read(film, undefined, 4.3)

@@ -5,18 +5,18 @@ import { lightOf } from './colours'
 
 export const FRAME = { width: 480, height: 270 }
 
-/** Red, green, blue and alpha of a small frame of a clip's source; null when it can't be read. */
+/** Red, green and blue of a small frame of a clip's source; null when it can't be read. */
 export type PixelReader = (
   clip: TimelineClip,
   media: MediaItem | undefined,
   sourceTime: number,
-) => Promise<Uint8ClampedArray | null>
+) => Promise<Uint8Array | null>
 
 /** How bright a frame is at a place, 0 to 1 across and down. */
 export function pixelLuminance(pixels: ArrayLike<number>, u: number, v: number): number {
   const column = Math.min(FRAME.width - 1, Math.max(0, Math.floor(u * FRAME.width)))
   const row = Math.min(FRAME.height - 1, Math.max(0, Math.floor(v * FRAME.height)))
-  const at = (row * FRAME.width + column) * 4
+  const at = (row * FRAME.width + column) * 3
   return lightOf(pixels[at]!, pixels[at + 1]!, pixels[at + 2]!)
 }
 
@@ -24,16 +24,6 @@ export function pixelLuminance(pixels: ArrayLike<number>, u: number, v: number):
 const STEP_S = 0.1
 const AHEAD = 30
 const BYTES = FRAME.width * FRAME.height * 3
-
-function withAlpha(strip: Uint8Array, frame: number): Uint8ClampedArray {
-  const pixels = new Uint8ClampedArray(FRAME.width * FRAME.height * 4).fill(255)
-  for (let from = frame * BYTES, to = 0; to < pixels.length; from += 3, to += 4) {
-    pixels[to] = strip[from]!
-    pixels[to + 1] = strip[from + 1]!
-    pixels[to + 2] = strip[from + 2]!
-  }
-  return pixels
-}
 
 type Api = { ffmpegEncodeAPI: Pick<DesktopApi['ffmpegEncodeAPI'], 'frameStrip'> }
 
@@ -54,6 +44,7 @@ export function realPixelReader(api: Api = desktop()): PixelReader {
       if (!answer.success) return null
       last = { path, first: wanted, count: answer.times.length, data: answer.data }
     }
-    return withAlpha(last.data, wanted - last.first)
+    const frame = wanted - last.first
+    return last.data.slice(frame * BYTES, (frame + 1) * BYTES)
   }
 }

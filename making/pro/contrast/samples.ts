@@ -13,7 +13,7 @@ export interface LuminanceSample {
 }
 
 /** Frames that were read for other texts already; null for those that can't be. */
-export type FrameCache = Map<string, Uint8ClampedArray | null>
+export type FrameCache = Map<string, Uint8Array | null>
 
 const COLUMNS = 24
 const ROWS = 8

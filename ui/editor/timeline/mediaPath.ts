@@ -1,14 +1,9 @@
-import { filePathOf } from '@/common/media'
+import { isPath } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { clipFile } from '@/common/timeline'
 
 /** The file that a clip's sound and pictures are read from: the light copy once there is one. */
-export function mediaSourcePath(
-  clip: Pick<TimelineClip, 'path' | 'url'>,
-  media: MediaItem | undefined,
-): string | null {
-  if (media?.proxyStatus === 'ready' && media.proxyPath) return media.proxyPath
-  return media?.path || clip.path || localPath(clip.url) || localPath(media?.url) || null
+export function mediaSourcePath(clip: TimelineClip, media: MediaItem | undefined): string | null {
+  const file = (media?.proxyStatus === 'ready' && media.proxyPath) || clipFile(clip, media)
+  return isPath(file) ? file : null
 }
-
-const localPath = (address: string | null | undefined) =>
-  address?.startsWith('local-media://') ? filePathOf(address) : null

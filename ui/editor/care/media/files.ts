@@ -1,6 +1,7 @@
 import { createLine } from '@/common/async'
 import { counted } from '@/common/basics'
 import { libraryEntry } from '@/common/fonts'
+import { isPath } from '@/common/media'
 import { clipsOfFilm, type FileMark, hasLostFile, type MediaItem, neededMedia } from '@/common/project'
 import { endingAll } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
@@ -19,8 +20,6 @@ type Media = Pick<EditorContextValue, 'absorb' | 'dispatch' | 'getState'>
 
 const isThere = async (path: string) =>
   (await globalThis.desktopApi!.fs.exists(path).catch(() => ({ exists: true }))).exists
-
-const isOnDisk = (path: string) => path.startsWith('/') || /^[a-z]:\//i.test(path)
 
 /** Notes which files media have that are seen for the first time; no step of work. */
 function keepMarks({ absorb }: Media, marks: ReadonlyMap<string, { path: string; mark: FileMark }>) {
@@ -46,7 +45,7 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
   const marks = new Map<string, { path: string; mark: FileMark }>()
   const check = async (item: MediaItem) => {
     const path = pathOf(item)
-    if (!isOnDisk(path)) return
+    if (!isPath(path)) return
     const exists = await isThere(path)
     // A recording is another file with each second.
     const isLookedAt = exists && !item.isGrowing
