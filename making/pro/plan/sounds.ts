@@ -125,7 +125,10 @@ export function musicActions(
   before: EditorState,
 ): { actions: EditorAction[]; unapplied: string[] } {
   const [request, ...further] = musicRequests
-  const [old] = without?.has('Auto-Ducking') ? [] : clipsOfPart(before, 'music')
+  const songs = without?.has('Auto-Ducking') ? [] : clipsOfPart(before, 'music')
+  const there = clipsById(state.tracks)
+  // Others may go on beside the one that it replaces.
+  const old = songs.find(({ id }) => !there.has(id)) ?? songs[0]
   // It was found for the film as it was then.
   const by = (request?.startS ?? 0) - found.clips[0]!.start
   const placed = found.clips.map((clip) => ({ ...clip, start: clip.start + by }))

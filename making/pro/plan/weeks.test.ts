@@ -398,6 +398,16 @@ describe('music that gives way', () => {
     ])
   })
 
+  test('does so as the one that it replaces, and not as a song beside that', async () => {
+    const props = { isDuckable: false }
+    const opener = clip('opener', 0, 2, { type: 'audio', mediaId: 'own', props })
+    const tracks = [track('m0', [opener], { name: 'Music 2', type: 'audio' }), ...withSong.tracks]
+    const [other, song] = (await by({ ...withSong, tracks }, 'Musik: Music at 2 — "rock"')).tracks.flatMap(
+      ({ type, clips }) => (type === 'audio' ? clips : []),
+    )
+    expect([other, song]).toMatchObject([{ props }, { props: { isDuckable: true } }])
+  })
+
   test('is all of it where it lies on several tracks, as noises do at one moment', async () => {
     const other = { ...own, id: 'own2', name: 'Music 2', clips: [{ ...own.clips[0]!, id: 'song2' }] }
     const noises = ['Sound [whoosh-long]: at 4', 'Sound [boom]: at 4']
