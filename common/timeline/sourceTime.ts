@@ -88,6 +88,12 @@ export function shownFrameTime(clip: TimelineClip, elapsed: number, source?: Sou
   return Math.max(start, Math.min(wanted, last))
 }
 
+/** Where the medium has the picture that a clip shows so many seconds after its start. */
+export function pictureAt(clip: TimelineClip, elapsed: number, medium: MediaItem | undefined): number {
+  const fps = mediaFrameRate(medium)
+  return mediumTime(clip, shownFrameTime(clip, elapsed, { duration: medium?.duration, fps }), fps)
+}
+
 const RATE_STEP = 1 / 60
 
 /** How fast the source runs there against the timeline: 2 at double speed, 0 where a frame is held. */

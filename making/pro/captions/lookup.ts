@@ -28,17 +28,13 @@ export function wordsLookup(
   wordsByMedia: WordsByMedia,
 ): (clip: TimelineClip) => readonly SpokenWord[] {
   const spoken = media.filter(({ id }) => wordsByMedia.get(id)?.length)
-  const byPath = new Map<string, string>()
-  for (const item of spoken)
-    for (const path of pathsOf(item)) if (!byPath.has(path)) byPath.set(path, item.id)
-
   const ownOf = (id: string | null | undefined) => wordsByMedia.get(id ?? '') ?? []
   function wordsOf(item: MediaItem): readonly SpokenWord[] {
+    const paths = pathsOf(item)
     const same =
-      pathsOf(item)
-        .map((path) => byPath.get(path))
-        .find((found) => found !== undefined) ?? spoken.find((other) => isSameFilm(item, other))?.id
-    return ownOf(item.id).length > 0 ? ownOf(item.id) : ownOf(same)
+      spoken.find((other) => pathsOf(other).some((path) => paths.includes(path))) ??
+      spoken.find((other) => isSameFilm(item, other))
+    return ownOf(item.id).length > 0 ? ownOf(item.id) : ownOf(same?.id)
   }
   return (clip) => {
     const own = ownOf(clip.mediaId)

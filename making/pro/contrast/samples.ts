@@ -1,5 +1,5 @@
-import { canvasOf, clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
-import { clipFile, mediaFrameRate, mediumTime, shownFrameTime } from '@/common/timeline'
+import { canvasOf, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { clipFile, pictureAt } from '@/common/timeline'
 import { type Shown, shownBy } from './behind'
 import { luminance } from './colours'
 import { type PixelReader, pixelLuminance } from './pixels'
@@ -38,12 +38,6 @@ function stretches(text: TimelineClip, clips: readonly TimelineClip[]) {
     .filter(({ from, to }) => to - from > SHORTEST_S)
 }
 
-function sourceTime(clip: TimelineClip, media: MediaItem | undefined, at: number): number {
-  if (clip.type === 'image' && !clip.isFreezeFrame) return 0
-  const fps = mediaFrameRate(media)
-  return mediumTime(clip, shownFrameTime(clip, at - clip.start, { duration: media?.duration, fps }), fps)
-}
-
 /** How bright it is behind a text, over its whole box and its whole time. */
 export async function samplesBehind(
   text: TimelineClip,
@@ -60,7 +54,8 @@ export async function samplesBehind(
 
   async function frameOf(clip: TimelineClip, at: number) {
     const medium = mediumOf(clip)
-    const time = sourceTime(clip, medium, at)
+    const isPhoto = clip.type === 'image' && !clip.isFreezeFrame
+    const time = isPhoto ? 0 : pictureAt(clip, at - clip.start, medium)
     const file = clipFile(clip, medium) || clip.id
     const key = `${file} ${time.toFixed(1)}`
     if (!frames.has(key)) frames.set(key, await readPixels(clip, medium, time))

@@ -12,7 +12,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
-import { mediaFrameRate, mediumTime, sourceTimeAt } from '@/common/timeline'
+import { pictureAt } from '@/common/timeline'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
 import { commandTime, findTargetClipAt, frameRate, frameTime, projectDuration } from './targeting'
 
@@ -64,8 +64,7 @@ export function planMatchFrame(state: EditorState, args: CommandArgs) {
   const medium = state.media.find((item) => item.id === clip?.mediaId)
   if (!clip || !medium) return null
   const inClip = Math.min(clip.duration, Math.max(0, time - clip.start))
-  const shown = clip.freezeSourceTime ?? sourceTimeAt(withSourceRange(clip), inClip)
-  const playhead = Math.max(0, mediumTime(clip, shown, mediaFrameRate(medium)))
+  const playhead = Math.max(0, pictureAt(withSourceRange(clip), inClip, medium))
   return { type: 'SET_SOURCE_MEDIA' as const, payload: { mediaId: medium.id, playhead } }
 }
 
