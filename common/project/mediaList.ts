@@ -41,11 +41,13 @@ export function mediaUsageCounts(state: EditorState): Counts {
   return last.sum
 }
 
-/** Whether clips, also cut out ones, or media that were cut from it, need a medium whose card is gone. */
+/** Whether clips, also cut out ones, or media that are a piece or a part of it, need a medium whose card is gone. */
 export const isMediumNeeded = (state: EditorState, mediaId: string): boolean =>
   Boolean(mediaUsageCounts(state).get(mediaId)) ||
   state.clipboard?.some((clip) => mediaOf(clip).includes(mediaId)) ||
-  state.media.some(({ excerptOf, parentMediaId }) => excerptOf === mediaId || parentMediaId === mediaId)
+  state.media.some(({ excerptOf, parentMediaId, partOf }) =>
+    [excerptOf, parentMediaId, partOf?.mediaId].includes(mediaId),
+  )
 
 /** All media but those whose card is gone and that nothing needs any more: only undo brings them back. */
 export const neededMedia = (state: EditorState): MediaItem[] =>

@@ -235,6 +235,12 @@ test('the other languages of a film run as fast as its picture does by now', () 
 test.each([
   ['is played by a clip', [clip('A', 0, 4)], [], true],
   ['is the whole of a piece', [], [medium('piece', { excerptOf: 'm' })], true],
+  [
+    'has more to show than its enlarged part',
+    [],
+    [medium('part', { partOf: { mediaId: 'm', from: 0, wholePlace: {}, place: {} } })],
+    true,
+  ],
   ['nobody needs', [], [], false],
 ])('a medium that %s has no card any more once it is removed', (_, clips, pieces, isKept) => {
   const film = project([track('v1', clips)], { media: [medium('m'), ...pieces] })
