@@ -488,6 +488,16 @@ test.each([
   expect(await made(before)).toEqual(written)
 })
 
+test('of a picture that is shown twice, a later plan moves the one that is nearer', async () => {
+  const inserts = [1, 13].map((start) => `Insert [Mond]: Inserts at ${start} for 2 s`)
+  const { state } = await carriedOut(filmOf(), { plan: [...CUT, ...inserts] })
+  const { state: moved } = await carriedOut(state, {
+    plan: 'Insert [Mond]: Inserts at 9 for 2 s',
+    runId: 'r2',
+  })
+  expect(shown(moved)[0]).toBe('Inserts: Mond 1–3, Mond 9–11')
+})
+
 test('new music is as loud as its plan says, however often the one before was turned down', async () => {
   const quieter = { plan: 'Spur [Music]: -6 dB', runId: 'r2' }
   const { state: quiet } = await carriedOut((await carriedOut(first, quieter)).state, quieter)
