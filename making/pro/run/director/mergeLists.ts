@@ -62,14 +62,14 @@ function continued(
   // Whatever has its place behind a cut is something else; writing may stay.
   const isCut = (from: number, to: number) =>
     'first_s' in found && shots.some((shot) => startOf(shot)! > from + EDGE_S && startOf(shot)! < to - EDGE_S)
-  const alike = known.filter((entry) => {
-    const [from, to] = spanOf(entry)
-    return (
-      lasts(entry) && isSame(entry, found) && isIt(entry) && !isCut(Math.min(from, start), Math.max(to, end))
-    )
-  })
   // What is seen at the same time is something else.
   const isNext = (last: number, next: number) => next >= last - EDGE_S && next <= last + REACH_S
+  const alike = known.filter((entry) => {
+    const [from, to] = spanOf(entry)
+    // Hours of a film have thousands of others, so this comes first.
+    const isBeside = (isNext(to, start) || isNext(end, from)) && lasts(entry)
+    return isBeside && isSame(entry, found) && isIt(entry) && !isCut(Math.min(from, start), Math.max(to, end))
+  })
   const before = alike.find((entry) => isNext(endOf(entry)!, start))
   const behind = alike.find((entry) => isNext(end, startOf(entry)!))
   const pieces = [before, behind].filter((entry) => entry !== undefined)

@@ -295,6 +295,18 @@ test('random looks lose nobody, count nobody twice and hear each word once', () 
   }
 })
 
+test('a look at a minute of a concert with thousands of shots is added in seconds', () => {
+  const shots = Array.from({ length: 3000 }, (_, i) => ({ index: i + 1, start_s: 3 * i, end_s: 3 * i + 3 }))
+  const seen = (length: number): Vdm2Record => {
+    const tracks = Array.from({ length }, (_, id) => ({ id, label: 'person', first_s: id, last_s: id + 0.9 }))
+    return { stages: { shots: { shots }, track: { tracks } } } as Vdm2Record
+  }
+  const began = performance.now()
+  const { track } = mergeWindowRecord(seen(9000), seen(120), [[0, 120]])!.stages!
+  expect(performance.now() - began).toBeLessThan(15_000)
+  expect(track!.tracks!.length).toBeGreaterThan(8800)
+})
+
 test('a sharp look keeps what was shown too shortly for it', () => {
   const read = (
     every_s: number,
