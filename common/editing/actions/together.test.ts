@@ -108,6 +108,15 @@ test('a sound that belonged to a head that is cut off goes with it', () => {
   expect(trimmed.linkedPairs).toHaveLength(1)
 })
 
+test('of a voice that was cut by itself, as at a cough, nothing is left over the next picture once its own ends before', () => {
+  const cut = run(
+    linked('t1'),
+    { type: 'SPLIT_CLIP', payload: { clipId: 'p', splitTime: 2.4 } },
+    { type: 'TRIM_CLIP', payload: { clipId: 'P', newDuration: 2 } },
+  )
+  expect([layout(cut, 't1'), layout(cut, 'a1')]).toEqual(['P 0–2, Q 2–6', 'p_a 0–2, q 2–6, music 9–14'])
+})
+
 test('a sound whose head is cut off while rippling is on stays beside its picture', () => {
   const action: EditorAction = { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'q', newStart: 5 } }
   const trimmed = run({ ...linked(), rippleMode: true }, action)

@@ -124,8 +124,8 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   const end = endsTogether
     ? clipEnd(now)
     : (clipEnd(sound) > clipEnd(old) ? Math.max : Math.min)(clipEnd(sound) + moved, clipEnd(now))
-  // All that it belonged to was cut off. Where the rest has moved up, it would be heard with other pictures.
-  if (!(end - start > ROUNDING)) return Math.abs(moved) < ROUNDING ? sound : null
+  // All that it belonged to was cut off: it would be heard with other pictures.
+  if (!(end - start > ROUNDING)) return null
   const head = start - (sound.start + moved)
   const { toSource } = sourceWaysOf(sound)
   const tail = head + end - start
