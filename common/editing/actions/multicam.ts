@@ -10,7 +10,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { muteAs } from '../ops/asLoud'
-import { camerasAt, firstCutOf, isOfCamera, outsideOf } from '../ops/cameras'
+import { camerasAt, firstCutOf, isOfCamera, isOneTake, outsideOf } from '../ops/cameras'
 import { cutClip, pieceOf } from '../ops/cut'
 import { allClips, findTrack, mapKeeping, withPart } from '../ops/find'
 import { gradeOf, hasGrade, withGrade } from '../ops/grade'
@@ -64,7 +64,7 @@ function withColours(piece: TimelineClip, camera: TimelineTrack, cut: TimelineTr
   if (hasGrade(piece)) return piece
   const apart = ({ start }: TimelineClip) => Math.abs(start - piece.start)
   const [nearest] = cut.clips
-    .filter(({ mediaId }) => camera.clips.some((own) => own.mediaId === mediaId))
+    .filter((clip) => camera.clips.some((own) => isOneTake(own, clip)))
     .sort((one, other) => apart(one) - apart(other))
   return nearest && hasGrade(nearest) ? withGrade(piece, gradeOf(nearest)) : piece
 }

@@ -16,10 +16,20 @@ import { timesAsFast } from './retime'
 
 const IN_STEP_S = 0.05
 
+/** The second of its recording with which a clip's file begins: a tool may have made another one of a part. */
+const beginsIn = ({ takeOf, takeFrom = 0 }: TimelineClip) => (takeOf ? takeFrom : 0)
+
+/** Whether two clips were recorded in one go. */
+export const isOneTake = (one: TimelineClip, other: TimelineClip) =>
+  (one.takeOf ?? one.mediaId) === (other.takeOf ?? other.mediaId)
+
+const recordedAt = (clip: TimelineClip, time: number) =>
+  sourceWaysOf(clip).toSource(time - clip.start) + beginsIn(clip)
+
 /** Whether a piece of a multicam cut is one of this camera. Two may play parts of one recording. */
 export const isOfCamera = (piece: TimelineClip, camera: TimelineClip): boolean =>
-  piece.mediaId === camera.mediaId &&
-  Math.abs(sourceRangeOf(piece).in - sourceWaysOf(camera).toSource(piece.start - camera.start)) < IN_STEP_S
+  isOneTake(piece, camera) &&
+  Math.abs(sourceRangeOf(piece).in + beginsIn(piece) - recordedAt(camera, piece.start)) < IN_STEP_S
 
 const beganAt = (clip: TimelineClip) => clip.start + sourceWaysOf(clip).toClip(0)
 const asChosen = (clip: TimelineClip) => ({ ...clip, cameraBegan: beganAt(clip) })
@@ -29,7 +39,7 @@ function besideCut(tracks: readonly TimelineTrack[], at: number) {
   const cameras = multicamAngles(tracks).flatMap(({ clips }) => clips)
   const cut = tracks.find((track) => track.isMulticamOutput)
   const isFilmed = (clip: TimelineClip) =>
-    !clip.isFreezeFrame && cameras.some(({ mediaId }) => mediaId === clip.mediaId)
+    !clip.isFreezeFrame && cameras.some((camera) => isOneTake(camera, clip))
   const seen = cut && clipAt(cut, at + SEAM_S)
   // A picture that stands, or that no camera took, leads on to what comes behind it.
   const shown =
@@ -38,9 +48,9 @@ function besideCut(tracks: readonly TimelineTrack[], at: number) {
       : inTimeOrder(cut?.clips ?? []).find((clip) => clipEnd(clip) > at + SEAM_S && isFilmed(clip))
   if (!shown) return { time: at, by: 0, pace: 1 }
   const time = Math.max(at, shown.start)
-  const source = sourceWaysOf(shown).toSource(time - shown.start)
+  const source = recordedAt(shown, time)
   const runs = cameras.flatMap((camera) => {
-    const moment = camera.mediaId === shown.mediaId ? sourceWaysOf(camera).toClip(source) : -1
+    const moment = isOneTake(camera, shown) ? sourceWaysOf(camera).toClip(source - beginsIn(camera)) : -1
     const isThere = moment > -SEAM_S && moment < camera.duration + SEAM_S
     const pace = (shown.speed?.rate || 1) / (camera.speed?.rate || 1)
     const by = time - camera.start - moment
