@@ -816,6 +816,17 @@ test.each<[string, (film: Evenings) => EditorAction[][], number?]>([
     -5,
   ],
   [
+    'with a picture of the street over several scenes of each, which is taken out again',
+    ({ history, sceneAt }) => {
+      for (const time of [21, 4]) {
+        history.apply(broughtBack(time, 'street', 'OVERWRITE_FROM_SOURCE'))
+        history.apply([{ type: 'DELETE_CLIP', payload: { clipId: sceneAt(time + 1).id, forceRipple: true } }])
+      }
+      return []
+    },
+    -10,
+  ],
+  [
     'with a scene on a track above, behind the others',
     ({ sceneAt }) => [putAbove(sceneAt(10.5).id, 40)],
     5.6,

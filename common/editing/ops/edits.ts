@@ -1,6 +1,5 @@
 import {
   clipEnd,
-  clipsById,
   type EditorState,
   inTimeOrder,
   isSameTime,
@@ -9,8 +8,8 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { cutClip } from './cut'
-import { allClips, findClip, mapKeeping, updateTrack, withClips } from './find'
-import { isThroughEdit } from './join'
+import { allClips, findClip, mapKeeping, mapTracks, updateTrack, withClips } from './find'
+import { isThroughEdit, joinClips } from './join'
 import { followMoves, ledOn, linkPair, movesBetween, soundsOf, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { outsideRange, RANGE_EPSILON } from './range'
@@ -23,22 +22,25 @@ type Placed = { trackId: string; clip: TimelineClip }
 const addInOrder = (state: EditorState, { trackId, clip }: Placed) =>
   updateTrack(state, trackId, (track) => withClips(track, inTimeOrder([...track.clips, clip])))
 
-/** The voice of a picture that was covered whole goes on below, and belongs to the one that it goes on from, or into. */
+/** The voice of a picture that was covered whole goes on below, as a part of the one that it goes on from, or into. */
 function withVoicesBelow(before: EditorState, after: EditorState): EditorState {
   if (before.linkedPairs === after.linkedPairs) return after
   const led = new Set(after.linkedPairs.map(({ audioClipId }) => audioClipId))
-  const left = before.linkedPairs.filter(({ audioClipId }) => !led.has(audioClipId))
-  if (!left.length) return after
-  const now = clipsById(after.tracks)
-  const pairs = left.flatMap(({ audioClipId }) => {
-    const voice = now.get(audioClipId)
-    const beside = after.linkedPairs.find((pair) => {
-      const other = now.get(pair.audioClipId)
-      return voice && other && (isThroughEdit(other, voice) || isThroughEdit(voice, other))
-    })
-    return beside ? [linkPair(beside.videoClipId, audioClipId)] : []
+  const left = new Set(
+    before.linkedPairs.flatMap((pair) => (led.has(pair.audioClipId) ? [] : pair.audioClipId)),
+  )
+  if (!left.size) return after
+  return mapTracks(after, (track) => {
+    if (!track.clips.some(({ id }) => left.has(id))) return track
+    const joined: TimelineClip[] = []
+    for (const clip of inTimeOrder(track.clips)) {
+      const last = joined.at(-1)
+      const isBelow = last && (left.has(clip.id) || left.has(last.id)) && isThroughEdit(last, clip)
+      if (!isBelow || isHeld(track, clip) || isHeld(track, last)) joined.push(clip)
+      else joined.splice(-1, 1, { ...joinClips(last, clip), id: left.has(last.id) ? clip.id : last.id })
+    }
+    return withClips(track, joined)
   })
-  return pairs.length ? { ...after, linkedPairs: [...after.linkedPairs, ...pairs] } : after
 }
 
 /** Puts clips on their tracks in place of whatever lies under them. */
