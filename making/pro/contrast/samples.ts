@@ -1,4 +1,4 @@
-import { canvasOf, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
+import { canvasOf, clipEnd, type EditorState, mediumOf, type TimelineClip } from '@/common/project'
 import { clipFile, pictureAt } from '@/common/timeline'
 import { type Shown, shownBy } from './behind'
 import { luminance } from './colours'
@@ -46,14 +46,12 @@ export async function samplesBehind(
   frames: FrameCache,
 ): Promise<LuminanceSample[]> {
   const canvas = canvasOf(state)
-  const media = new Map(state.media.map((item) => [item.id, item]))
-  const mediumOf = ({ mediaId }: TimelineClip) => media.get(mediaId ?? '')
   const pictures = state.tracks
     .filter(({ type, hidden }) => type === 'video' && !hidden)
     .flatMap(({ clips }) => clips.filter(isPicture))
 
   async function frameOf(clip: TimelineClip, at: number) {
-    const medium = mediumOf(clip)
+    const medium = mediumOf(clip, state.media)
     const isPhoto = clip.type === 'image' && !clip.isFreezeFrame
     const time = isPhoto ? 0 : pictureAt(clip, at - clip.start, medium)
     const file = clipFile(clip, medium) || clip.id
@@ -69,7 +67,7 @@ export async function samplesBehind(
     const weight = (to - from) / (COLUMNS * ROWS)
     const there = pictures
       .filter((clip) => clip.start <= at && at < clipEnd(clip))
-      .map((clip) => ({ clip, shown: shownBy(clip, mediumOf(clip), canvas, at) }))
+      .map((clip) => ({ clip, shown: shownBy(clip, mediumOf(clip, state.media), canvas, at) }))
     for (let cell = 0; cell < COLUMNS * ROWS; cell++) {
       const x = ((box.x + (((cell % COLUMNS) + 0.5) / COLUMNS) * box.w) / canvas.width) * 100
       const y = ((box.y + ((Math.floor(cell / COLUMNS) + 0.5) / ROWS) * box.h) / canvas.height) * 100

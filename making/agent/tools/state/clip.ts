@@ -49,18 +49,17 @@ function courseOf({ keyframes = {} }: EffectInstance) {
 const isRetimed = ({ speed }: TimelineClip) => speed && (speed.mode !== 'standard' || speed.rate !== 1)
 
 /** The part of its source that a clip shows; records of whole media leave it out. */
-function endsOf(clip: TimelineClip) {
+function endsOf(clip: TimelineClip, begins = 0) {
   if (!clip.mediaId) return {}
-  const { in: inPoint, out: outPoint } = sourceRangeOf(clip)
-  return { inPoint, outPoint }
+  const { in: from, out: to } = sourceRangeOf(clip)
+  return { inPoint: from + begins, outPoint: to + begins }
 }
 
 /** The part of the recording that it was made of: the words and scenes of that are known. */
 export function recordedOf({ media }: EditorState, clip: TimelineClip) {
   const recorded = originalOf(clip) ?? clip
   const { id: mediaId, begins } = takeIn(recorded, media)
-  const { in: from, out: to } = sourceRangeOf(recorded)
-  return mediaId === clip.mediaId ? undefined : { mediaId, inPoint: from + begins, outPoint: to + begins }
+  return mediaId === clip.mediaId ? undefined : { mediaId, ...endsOf(recorded, begins) }
 }
 
 /** How a clip is heard, by the names that set it: that can stand in several places, also with a sound of its own. */

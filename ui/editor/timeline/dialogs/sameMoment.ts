@@ -1,4 +1,4 @@
-import { allClips } from '@/common/editing'
+import { allClips, takeIn } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { sourceStretch } from '../gestures/source'
 
@@ -23,14 +23,12 @@ export function sameMomentIn(
   const { changeOf } = media.find((item) => item.id === mediaId) ?? {}
   const known = moments.filter(({ picture }) => picture.mediaId === mediaId)
   return (clip) => {
-    const { id, takeOf, takeFrom } = clip
-    const begins = takeOf ? takeFrom : 0
-    const filmed = begins === undefined ? undefined : sourceStretch(clip).in + begins
-    if (filmed !== undefined && takeOf === mediaId) return filmed
-    if (filmed !== undefined && changeOf && changeOf.mediaId === (takeOf ?? clip.mediaId))
-      return filmed - changeOf.from
+    const take = takeIn(clip, media)
+    const filmed = sourceStretch(clip).in + take.begins
+    if (take.id === mediaId) return filmed
+    if (changeOf && changeOf.mediaId === take.id) return filmed - changeOf.from
     const found = moments
-      .filter(({ picture }) => picture.id === id)
+      .filter(({ picture }) => picture.id === clip.id)
       .flatMap(({ recorder, heard }) =>
         known
           .filter((one) => one.recorder === recorder)
