@@ -90,6 +90,21 @@ test.each<[string, object, EditorAction, string]>([
   if (said) expect(words[0]!.start).toBeCloseTo(5)
 })
 
+test.each([
+  ['n', ['m', 'n'], 'n'],
+  ['t', ['m', 't'], 't'],
+  ['t', ['m', 'n'], ''],
+])('a rendered clip that plays %s, with words of %s, says those of "%s"', (plays, heard, said) => {
+  const translated = { mediaId: 'n', from: 0, tool: 'translate' }
+  const state = film([clip('V', 5, 5)], {
+    media: [medium('m'), medium('n'), medium('t', { changeOf: translated })],
+  })
+  const payload = { clipId: 'V', newMediaId: plays, sameTakeFrom: 0 }
+  const now = run(state, { type: 'REPLACE_WITH_RENDER', payload: rendered }, { ...larger, payload })
+  const words = wordsOnTimeline(now, new Map(heard.map((id) => [id, say(id)])))
+  expect(words.map(({ text }) => text).join(' ')).toBe(said)
+})
+
 const SILENT_FIRST = {
   volume: [0, 0.99, 1, 2].map((time) => ({ id: `${time}`, time, value: time < 1 ? 0 : 100 })),
 } as unknown as TimelineClip['keyframes']

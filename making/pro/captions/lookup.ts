@@ -1,6 +1,6 @@
 import { takeIn } from '@/common/editing'
 import { filePathOf } from '@/common/media'
-import { type EditorState, type MediaItem, mediumOf, type TimelineClip } from '@/common/project'
+import { type EditorState, footageOf, type MediaItem, mediumOf, type TimelineClip } from '@/common/project'
 import type { SpokenWord, WordsByMedia } from './request'
 
 const pathsOf = ({ path, originalPath, url, ...item }: MediaItem) =>
@@ -22,6 +22,11 @@ const shifted = (words: readonly SpokenWord[], by: number): readonly SpokenWord[
 /** Tools after which something else is said. */
 const SPOKEN_ANEW = ['lipsync', 'translate']
 
+export function isSpokenAnew(clip: Pick<TimelineClip, 'mediaId'>, media: readonly MediaItem[]): boolean {
+  const change = footageOf(clip, media)?.medium.changeOf
+  return change !== undefined && (SPOKEN_ANEW.includes(change.tool) || isSpokenAnew(change, media))
+}
+
 /** Finds the words of a clip's source: its own, or those of what was filmed, whichever file it plays of that. */
 export function wordsLookup(
   { media }: Pick<EditorState, 'media'>,
@@ -38,9 +43,9 @@ export function wordsLookup(
   }
   return (clip) => {
     const own = ownOf(clip.mediaId)
-    const isSpokenAnew = SPOKEN_ANEW.includes(mediumOf(clip, media)?.changeOf?.tool ?? '')
-    const { id, begins } = takeIn(clip, media)
-    const filmed = own.length > 0 || isSpokenAnew ? undefined : media.find((item) => item.id === id)
+    if (own.length > 0) return own
+    const { id, begins } = takeIn(isSpokenAnew(clip, media) ? { ...clip, takeOf: undefined } : clip, media)
+    const filmed = mediumOf({ mediaId: id }, media)
     return filmed ? shifted(wordsOf(filmed), begins) : own
   }
 }

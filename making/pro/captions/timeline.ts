@@ -13,7 +13,7 @@ import {
   valueAtPath,
 } from '@/common/project'
 import { planSounds } from '@/common/timeline'
-import { wordsLookup } from './lookup'
+import { isSpokenAnew, wordsLookup } from './lookup'
 import type { SpokenWord, WordsByMedia } from './request'
 
 /** What stands still or runs backwards says nothing that could be read along. */
@@ -74,10 +74,11 @@ type Film = Pick<EditorState, 'tracks' | 'media' | 'trackControls' | 'compositio
 
 /** Where a recorder plays, or the same words in another voice, its cameras are heard: their words are known. */
 const withCamerasHeard =
-  ({ media, linkedPairs }: Film) =>
+  ({ media, linkedPairs }: Film, wordsOf: ReturnType<typeof wordsLookup>) =>
   <Scene extends Pick<Film, 'tracks'>>(scene: Scene): Scene => {
-    const asSpoken = (track: TimelineTrack) => track.clips.map((clip) => originalOf(clip) ?? clip)
-    const tracks = scene.tracks.map((track) => ({ ...track, clips: asSpoken(track) }))
+    const asSpoken = (clip: TimelineClip) =>
+      (clip.renderedFrom && !isSpokenAnew(clip, media) && !wordsOf(clip).length && originalOf(clip)) || clip
+    const tracks = scene.tracks.map((track) => ({ ...track, clips: track.clips.map(asSpoken) }))
     const clips = clipsById(tracks)
     const inOtherVoices = new Set(
       [...clips.values()].map((clip) => valueAtPath(clip, 'props.quality.aiVoiceSwap.mediaId')),
@@ -116,7 +117,7 @@ export function wordsOnTimeline(
   const isNarration = ({ mediaId }: TimelineClip) => Boolean(voiceMediaIds?.includes(mediaId ?? ''))
   const isVoice = (clip: TimelineClip) => clip.linkedVideoClipId !== undefined || isNarration(clip)
 
-  const heard = withCamerasHeard(state)
+  const heard = withCamerasHeard(state, wordsOf)
   const compositions = state.compositions.map(heard)
   const words = planSounds({ ...heard(state), compositions, mediaById, endsAtCuts: true })
     .filter(({ clip }) => isSpeech(clip) && (clip.type === 'video' || isVoice(clip)))
