@@ -368,11 +368,13 @@ export function duckingLine({ names, rest }: PlanLine, draft: Draft): Effect {
   // Nobody means that the film gives way to its music.
   const isTurned = film && isMainTrack(film) && usualTrack(second) === 'Music'
   const [music = 'Music', dialog = 'Main Track'] = isTurned ? [second, first] : said
-  const dialogTrack = mixedTrack(draft, dialog)
-  const songs = new Set([mixedTrack(draft, music), ...mixedTracks(draft, music).map(({ name }) => name)])
+  const [songs, voices] = [music, dialog].map((name) => [
+    ...new Set([mixedTrack(draft, name), ...mixedTracks(draft, name).map((track) => track.name)]),
+  ]) as [string[], string[]]
   const amount = level?.value ?? (plain ? numberIn(plain) : undefined)
   const params = { ...DUCKING, ...(amount !== undefined && { duckAmount: -Math.abs(amount) }) }
-  return {
-    requests: { duckingRequest: [...songs].map((musicTrack) => ({ musicTrack, dialogTrack, params })) },
-  }
+  const duckingRequest = songs.flatMap((musicTrack) =>
+    voices.map((dialogTrack) => ({ musicTrack, dialogTrack, params })),
+  )
+  return { requests: { duckingRequest } }
 }

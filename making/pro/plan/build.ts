@@ -4,7 +4,7 @@ import { canvasOf, type EditorState, isMainTrack, type MediaItem, type TimelineC
 import { earlierCaptions, saidByVoices, unsaidCaptions } from '@/making/pro/captions'
 import { world } from '@/making/world'
 import type { DrawnGraphics } from './assets'
-import { earlierDucking, voiceTrack } from './ducked'
+import { earlierDucking } from './ducked'
 import { earlierEnding, endingWish } from './ending'
 import { frameActions } from './frame'
 import { listed, reduced } from './project'
@@ -35,7 +35,8 @@ interface Extras {
 }
 
 const clipsOfMain = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips
-const clipsOfVoice = (state: EditorState) => voiceTrack(state)?.clips
+const clipsOfVoice = ({ tracks }: EditorState) =>
+  tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))?.clips
 
 const hasEnding = ({ tracks }: EditorState) =>
   tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))

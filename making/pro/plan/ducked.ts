@@ -6,14 +6,14 @@ import {
   isNamedMusic,
   trackByPlanName,
 } from '@/common/editing'
-import type { PlanDucking } from '@/common/plan'
+import { clipsOfPart, type PlanDucking } from '@/common/plan'
 import { type EditorState, isMainTrack, isOfClip, isSfxTrack, type TimelineTrack } from '@/common/project'
 
-export const voiceTrack = ({ tracks }: EditorState) =>
-  tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))
-
-/** Who speaks beside the film and its music: of several, the one who does so longest. */
-function voiceBeside(state: EditorState, musicTrack: string): TimelineTrack | undefined {
+/** Who speaks beside the film and its music: all voices, or of other sounds the one that is heard longest. */
+function voicesBeside(state: EditorState, musicTrack: string): TimelineTrack[] {
+  const voices = new Set(clipsOfPart(state, 'voice').filter(isAudibleClip))
+  const speaking = state.tracks.filter(({ clips }) => clips.some((clip) => voices.has(clip)))
+  if (speaking.length > 0) return speaking
   const [film, music] = [state.tracks.find(isMainTrack), trackByPlanName(state, musicTrack)]
   const ofFilm = film ? clipsWithSounds(state, film) : []
   const speaksFor = (track: TimelineTrack) =>
@@ -21,15 +21,16 @@ function voiceBeside(state: EditorState, musicTrack: string): TimelineTrack | un
       .filter((clip) => isAudibleClip(clip) && !ofFilm.includes(clip) && !isNamedMusic(clip, track))
       .reduce((sum, { duration }) => sum + duration, 0)
   const others = state.tracks.filter((track) => track !== music && !isSfxTrack(track) && speaksFor(track) > 0)
-  return voiceTrack(state) ?? others.toSorted((a, b) => speaksFor(b) - speaksFor(a))[0]
+  return others.toSorted((a, b) => speaksFor(b) - speaksFor(a)).slice(0, 1)
 }
 
 /** Who is meant where plans name a voice, or a film that is silent itself: whoever is heard beside its music. */
-export function speakingTrack(state: EditorState, { dialogTrack, musicTrack }: PlanDucking): string {
+export function speakingTracks(state: EditorState, { dialogTrack, musicTrack }: PlanDucking): string[] {
   const film = trackByPlanName(state, dialogTrack)
   const isSilent = film && isMainTrack(film) && !clipsWithSounds(state, film).some(isAudibleClip)
   const isVoice = !film && dialogTrack === 'Voice'
-  return ((isSilent || isVoice) && voiceBeside(state, musicTrack)?.name) || dialogTrack
+  const beside = isSilent || isVoice ? voicesBeside(state, musicTrack) : []
+  return beside.length > 0 ? beside.map(({ name }) => name) : [dialogTrack]
 }
 
 /** How music of an earlier run gives way: its volume was drawn for the cut of before. */

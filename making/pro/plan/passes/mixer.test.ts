@@ -42,3 +42,21 @@ test.each(['Main Track', 'Voice'])(
     expect(low?.map(({ time }) => round(time))).toEqual([5, 17.3])
   },
 )
+
+test.each(['Main Track', 'Voice'])('music gives way to all who speak over photos: [%s]', async (name) => {
+  const talk = (id: string, start: number) =>
+    track(id, [clip(id, start, 5, { type: 'audio', props: { isSpeech: true } })], { name: id, type: 'audio' })
+  let state = project([
+    track('main', [clip('print', 0, 30, { type: 'image' })], { name: 'Main Track' }),
+    talk('Oma', 2),
+    talk('Opa', 12),
+    track('a3', [clip('waltz', 0, 30, { type: 'audio' })], { name: 'Music', type: 'audio' }),
+  ])
+  const change = async (actionsFor: (now: EditorState) => readonly EditorAction[]) => {
+    state = run(state, ...actionsFor(state))
+  }
+  const lowering = lowerPlan(state, `Auto-Ducking [Music] [${name}]: 9 dB`)
+  await mixer.run({ project: { change }, lowering, unapplied: [] } as unknown as PassWork)
+  const low = clipOf(state, 'waltz').keyframes?.volume?.filter(({ value }) => Number(value) < 40)
+  expect(low?.map(({ time }) => round(time))).toEqual([2, 7.3, 12, 17.3])
+})

@@ -1,6 +1,6 @@
 import { isDuckedOnly, mixerRequestActions, outroLayerActions, trackByPlanName } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
-import { speakingTrack } from '../ducked'
+import { speakingTracks } from '../ducked'
 import type { Pass } from './types'
 
 export const mixer: Pass = {
@@ -16,7 +16,9 @@ export const mixer: Pass = {
         ) ?? false
       const mayDuck = duckingRequest
         .filter((request) => !isDrawn(request))
-        .map((request) => ({ ...request, dialogTrack: speakingTrack(state, request) }))
+        .flatMap((request) =>
+          speakingTracks(state, request).map((dialogTrack) => ({ ...request, dialogTrack })),
+        )
       const { actions, missed } = mixerRequestActions({ state, duckingRequest: mayDuck, trackRequests })
       const kept = duckingRequest
         .filter(isDrawn)
