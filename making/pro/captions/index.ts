@@ -1,5 +1,5 @@
 import { captionsOn, isAtTop, newCaptionBatchId } from '@/common/captions'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, isHeld } from '@/common/editing'
 import { canvasOf, type EditorState } from '@/common/project'
 import { captionClip } from './clip'
 import { cuesOf, type Spoken } from './cues'
@@ -7,7 +7,7 @@ import { leftMargin } from './placement'
 import type { CaptionRequest } from './request'
 import { speakerColors, speakerEdges } from './speakers'
 import { captionStyle } from './style'
-import { captionsOf, layCaptions, spokenTracks } from './track'
+import { layCaptions, spokenTracks } from './track'
 
 export { wordsOfAnalysis } from './analysisWords'
 export { earlierCaptions } from './earlier'
@@ -46,7 +46,10 @@ export function captionActions({ request: wished = {}, runId, ...film }: Wish): 
   const others = state.tracks.filter((track) => !track.hidden && !spoken.includes(track)).flatMap(captionsOn)
   const isTopFree = others.length > 0 && !wished.earlier?.place && !others.some(isAtTop)
   const request = { ...(isTopFree && { position: 'top' }), ...wished }
-  const { old, kept } = captionsOf(spoken, runId)
+  const old = spoken.flatMap((track) =>
+    track.clips.filter((clip) => clip.runId === runId && !isHeld(track, clip)),
+  )
+  const kept = spoken.flatMap(({ clips }) => clips).filter((clip) => !old.includes(clip))
   const { words, cues, keptOut } = cuesOf({ ...film, request, kept })
   if (cues.length + keptOut === 0) return { actions: [], cues: 0, keptOut }
   const style = {

@@ -24,13 +24,6 @@ export function areTranslated(track: TimelineTrack, words: readonly SpokenWord[]
 export const spokenTracks = ({ tracks }: Pick<EditorState, 'tracks'>, words: readonly SpokenWord[]) =>
   tracks.filter((track) => isCaptionTrack(track) && !track.hidden && !areTranslated(track, words))
 
-/** Captions that stay, and those that new ones replace: what the same run has made before. */
-export function captionsOf(tracks: readonly TimelineTrack[], runId: string) {
-  const isOld = (clip: TimelineClip) => !clip.locked && clip.runId === runId
-  const old = tracks.flatMap(({ locked, clips }) => (locked ? [] : clips.filter(isOld)))
-  return { old, kept: tracks.flatMap(({ clips }) => clips).filter((clip) => !old.includes(clip)) }
-}
-
 /** Edits that lay captions on the film's track for them, in place of the old ones. */
 export function layCaptions(
   { tracks }: Pick<EditorState, 'tracks'>,

@@ -1,5 +1,5 @@
 import { hundredths } from '@/common/basics'
-import type { WordStyle } from '@/common/text'
+import { type WordStyle, wordsIn } from '@/common/text'
 import { numberIn, type StyledWords } from './request'
 
 /** Words that carry no meaning of their own; none of them is ever set apart. */
@@ -13,8 +13,6 @@ const CAPTION_STOP_WORDS: ReadonlySet<string> = new Set(
   were what when who whom whose why will with would yeah yes you you're your`.split(/\s+/),
 )
 
-const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
-
 /** A caption whose last word looks different from the others; null without a look for both. */
 export function styledCue(
   text: string,
@@ -23,7 +21,7 @@ export function styledCue(
 ): { text: string; wordStyles: WordStyle[] } | null {
   const styles = Array.isArray(wished?.styles) ? wished.styles : []
   const [lead, key] = ['lead', 'key'].map((wanted) => styles.find(({ role }) => role === wanted))
-  const words = wordsOf(text)
+  const words = wordsIn(text)
   if (!lead || !key || words.length === 0) return null
   const sizeOf = ({ size }: typeof lead) => (Number(size) > 0 ? Number(size) : 1)
   const middle = (sizeOf(lead) + sizeOf(key)) / 2
@@ -63,7 +61,7 @@ export const keyWordStyles = (
   count: number,
   look: Pick<WordStyle, 'color' | 'bg' | 'outlineColor'>,
 ): WordStyle[] =>
-  wordsOf(text)
+  wordsIn(text)
     .map((word, index) => ({ index, word: word.toLowerCase().replace(/[^\p{L}\d'’]/gu, '') }))
     .filter(({ word }) => word.length > 2 && !CAPTION_STOP_WORDS.has(word.replaceAll('’', "'")))
     .sort((a, b) => b.word.length - a.word.length || b.index - a.index)
