@@ -129,7 +129,7 @@ test('a ready script has the pictures of the film, and what it lacks is told', a
   const { report } = await graphicAssets({ transport }).drawGraphics(
     wish({ slots, state: { ...film, media } }),
   )
-  expect(report).toEqual([expect.stringMatching(/gezeichnet \(2 Ebene.*nicht ganz: .*"Katze.png"/)])
+  expect(report).toEqual([expect.stringMatching(/gezeichnet \(2 Ebene.*nicht ganz: .*Katze\.png not found/)])
 })
 
 test('what can’t be drawn is looked for, and missed with both reasons', async () => {
