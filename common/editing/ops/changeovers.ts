@@ -56,7 +56,7 @@ function changeoverOf([one, next]: [Voice, Voice], [was, nextWas]: (Voice | unde
   const wanted = areNeighbours
     ? cut + (wereNeighbours ? changedBehind([one, next], [was, nextWas]) : 0)
     : haveMet
-      ? end + clipEnd(was.sound) - clipEnd(was.picture)
+      ? Math.min(cut, end + clipEnd(was.sound) - clipEnd(was.picture))
       : Math.max(end, next.sound.start)
   if (isHeardBothSides(wanted)) return wanted
   // Of a picture that is nearly gone, so little is heard where its sound lies.
