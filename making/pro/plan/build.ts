@@ -34,10 +34,6 @@ interface Extras {
   graphics: DrawnGraphics | null
 }
 
-const clipsOfMain = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips
-const clipsOfVoice = ({ tracks }: EditorState) =>
-  tracks.find(({ clips }) => clips.some(({ runPart }) => runPart === 'voice'))?.clips
-
 const hasEnding = ({ tracks }: EditorState) =>
   tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
 
@@ -54,15 +50,13 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
   const now = reduced(withMedia, lowering.actions)
   const endingRequest =
     lowering.endingRequest ?? (lowering.without?.has('Ende') || hasEnding(now) ? null : earlierEnding(state))
-  const isSaidAnew = [clipsOfMain, clipsOfVoice].some((spoken) => spoken(state) !== spoken(now))
   // Another song gives way like the one that it replaces, which has left the film by now.
-  const ducked =
-    lowering.musicRequest && !lowering.without?.has('Auto-Ducking') ? state : isSaidAnew ? now : null
+  const ducked = lowering.musicRequest && !lowering.without?.has('Auto-Ducking') ? state : now
   return {
     listing,
     lowering: {
       ...lowering,
-      duckingRequest: [...(ducked ? earlierDucking(ducked, state) : []), ...lowering.duckingRequest],
+      duckingRequest: [...earlierDucking(ducked, state), ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
       saidBefore: saidByVoices(state, now),

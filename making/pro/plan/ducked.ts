@@ -42,5 +42,7 @@ export const earlierDucking = (state: EditorState, before: EditorState): PlanDuc
     const speaking = before.tracks.filter(({ id, clips }) =>
       [dialogTrackId].flat().some((one) => one === id || clips.some((clip) => isOfClip(clip.id, one))),
     )
+    const isAsBefore = ({ clips }: TimelineTrack) => state.tracks.some((track) => track.clips === clips)
+    if (state !== before && speaking.every(isAsBefore)) return []
     return speaking.map(({ name: dialogTrack }) => ({ musicTrack, dialogTrack, params }))
   })
