@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import {
   clipEnd,
@@ -63,7 +64,9 @@ function saidAgain(
   const { hiddenHead = 0, hiddenTail = 0 } = unsaid
   const head = Math.max(-hiddenHead, speaker.start - start)
   const tail = Math.max(-hiddenTail, start + unsaid.duration - clipEnd(speaker))
-  const shown = hiding({ ...unsaid, start }, head, tail)
+  // Where a teaser said it, somebody may have corrected it.
+  const written = pick({ ...clips.find(({ id }) => id === unsaid.id) }, ['title', 'props', 'captionData'])
+  const shown = hiding({ ...unsaid, ...written, start }, head, tail)
   const others = clips.filter(({ id }) => id !== shown.id)
   return isFreeAmong(others, shown) && shown.duration >= READ_S ? shown : undefined
 }

@@ -360,7 +360,13 @@ test.each([
   ])
   const shorter = run(film, trimmedTo(9))
   expect(layout(shorter, 'captions')).toBe(teased.length > 0 ? 'teased 0–2' : 'u1 0–2')
-  expect(layout(run(shorter, trimmedTo(20)), 'captions')).toBe(layout(film, 'captions'))
+  const corrected = run(shorter, {
+    type: 'UPDATE_CLIP_PROPS',
+    payload: { clipId: 'u1', property: 'text', value: 'Neu' },
+  })
+  const whole = run(corrected, trimmedTo(20))
+  expect(layout(whole, 'captions')).toBe(layout(film, 'captions'))
+  expect(clipOf(whole, 'u1').props?.text).toBe(teased.length > 0 ? undefined : 'Neu')
 })
 
 test.each([
