@@ -52,11 +52,13 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
     lowering.endingRequest ?? (lowering.without?.has('Ende') || hasEnding(now) ? null : earlierEnding(state))
   // Another song gives way like the one that it replaces, which has left the film by now.
   const ducked = lowering.musicRequest && !lowering.without?.has('Auto-Ducking') ? state : now
+  const isSaid = new Set(lowering.duckingRequest.map(({ musicTrack }) => musicTrack))
+  const duckedBefore = earlierDucking(ducked, state).filter(({ musicTrack }) => !isSaid.has(musicTrack))
   return {
     listing,
     lowering: {
       ...lowering,
-      duckingRequest: [...earlierDucking(ducked, state), ...lowering.duckingRequest],
+      duckingRequest: [...duckedBefore, ...lowering.duckingRequest],
       endingRequest,
       earlierCaptions: earlierCaptions(state),
       saidBefore: saidByVoices(state, now),

@@ -357,6 +357,7 @@ describe('music that gives way', () => {
     ])
     expect(drawnIn(state)).toEqual(levels)
     expect(drawnIn(await by(state, 'Musik: "rock"'))).toEqual(levels)
+    expect(drawnIn(await by(state, 'Musik: "rock"', low[1]!))[0]).toEqual([0, 15])
   })
 
   test('does so under another voice', async () => {
