@@ -31,7 +31,7 @@ const withAssetLock = <T>(
 ) =>
   decodes.enqueue(assetUuid, async () => {
     const made = await make(await resolveBestInputPath(projectPath, assetUuid, assetPath))
-    if (exchangesOf(assetUuid) !== file) await removeMade(projectPath, assetUuid, true)
+    if (exchangesOf(assetUuid) !== file) await removeMade(projectPath, assetUuid, 'late')
     return made
   })
 

@@ -218,9 +218,9 @@ export const assetAPI = family('asset:', {
     [projectPath: string, assetUuid: string, updates: Partial<AssetRecord>],
     HandlerResult<{ metadata: AssetRecord }>
   >(),
-  /** Gives a medium a file in another place, or another file: then with that one's facts, and all is made of it anew. */
+  /** Gives a medium another place, or another file: all is made of that anew, and after `wasOther` what is drawn. */
   relink: request<
-    [projectPath: string, assetUuid: string, filePath: string, isSame: boolean],
+    [projectPath: string, assetUuid: string, filePath: string, isSame: boolean, wasOther?: boolean],
     HandlerResult<{ metadata: AssetRecord }>
   >(),
   remove: request<[projectPath: string, assetUuid: string, deleteFile?: boolean], HandlerResult>(),

@@ -377,8 +377,8 @@ test('a medium that gets another file loses what was made of the old one, the sa
   await mkdir(dirname(analysis), { recursive: true })
   const all = [made, proxy, analysis]
   for (const file of all) await writeFile(file, 'x')
-  const relinked = async (file: string, isSame: boolean) => {
-    const answer = await relinkMedium(project, uuid, file, isSame)
+  const relinked = async (file: string, isSame: boolean, wasOther = false) => {
+    const answer = await relinkMedium(project, uuid, file, isSame, wasOther)
     if (!answer.success) throw new Error(answer.error)
     return answer.metadata
   }
@@ -392,6 +392,9 @@ test('a medium that gets another file loses what was made of the old one, the sa
     proxy_available: true,
   })
   expect(all.map((file) => existsSync(file))).toEqual([true, true, true])
+  // It may show the film of another card that lay there meanwhile.
+  await relinked(copy, true, true)
+  expect(all.map((file) => existsSync(file))).toEqual([false, true, true])
   const other = await relinked(await tone('b.wav', 2), false)
   expect(other).toMatchObject({ duration: 2, proxy_available: false, proxy_path: null })
   expect(all.map((file) => existsSync(file))).toEqual([false, false, false])

@@ -7,8 +7,8 @@ import { proxyGenerator } from '@/host/media'
 const MADE: readonly [folder: string, isOf: (name: string, uuid: string) => boolean][] = [
   ['cache/filmstrips', (name, uuid) => name === uuid],
   ['cache/waveforms', (name, uuid) => name === `${uuid}.json`],
-  ['assets/proxies', (name, uuid) => name.startsWith(`${uuid}_`)],
   ['cache/thumbnails', (name, uuid) => name === uuid],
+  ['assets/proxies', (name, uuid) => name.startsWith(`${uuid}_`)],
   ['.cache/conformed', (name, uuid) => name === `${uuid}.wav`],
 ]
 
@@ -16,13 +16,15 @@ const exchanges = new Map<string, number>()
 /** How often a medium has got another file. */
 export const exchangesOf = (uuid: string) => exchanges.get(uuid) ?? 0
 
-/** What is drawn may come late: it was still read of the former file. */
-export async function removeMade(projectPath: string, uuid: string, isLate = false) {
-  if (!isLate) {
+/** What the timeline draws may come late: it was still read of the former file. */
+const ONLY = { late: 2, drawn: 3 }
+
+export async function removeMade(projectPath: string, uuid: string, only?: keyof typeof ONLY) {
+  if (only !== 'late') {
     exchanges.set(uuid, exchangesOf(uuid) + 1)
     proxyGenerator.leaveFile(projectPath, uuid)
   }
-  for (const [folder, isOf] of isLate ? MADE.slice(0, 2) : MADE) {
+  for (const [folder, isOf] of MADE.slice(0, only && ONLY[only])) {
     const path = join(projectPath, folder)
     if (!(await isOwnPlace(join(path, uuid), projectPath))) continue
     const names = await readdir(path).catch(() => [])

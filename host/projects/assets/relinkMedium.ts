@@ -19,6 +19,7 @@ export async function relinkMedium(
   mediaId: string,
   source: string,
   isSame: boolean,
+  wasOther = false,
 ): Promise<{ success: true; metadata: AssetRecord } | Failure> {
   if (!isPlainFileName(mediaId)) return failed('Ungültige Medienkennung')
   const { assets } = await loadIndex(projectPath)
@@ -41,6 +42,8 @@ export async function relinkMedium(
     // Whoever imports that file again already has it.
     ...(isInPlace && { original_path: before.original_path }),
   }
+  // Pictures and levels may be of what lay in its place meanwhile.
+  if (isSame && wasOther) await removeMade(projectPath, mediaId, 'drawn')
   if (before && !isSame) {
     // An analysis may have taken hours: whoever goes back to the former file has it again.
     const analysis = join(projectPath, 'analysis', safeId(mediaId))

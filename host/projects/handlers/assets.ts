@@ -35,11 +35,11 @@ export function registerAssetHandlers() {
 
   // Nothing is copied, so it need not wait for imports.
   const relinks = createSerialQueue(4)
-  handleAnswering('asset:relink', (_, projectPath, uuid, filePath, isSame) =>
+  handleAnswering('asset:relink', (_, projectPath, ...medium) =>
     relinks.enqueue(async () => {
       const refusal = await refusalToWrite(projectPath)
       if (refusal) return refusal
-      const answer = await relinkMedium(projectPath, uuid, filePath, isSame)
+      const answer = await relinkMedium(projectPath, ...medium)
       return answer.success ? { ...answer, metadata: await prepared(projectPath, answer.metadata) } : answer
     }),
   )

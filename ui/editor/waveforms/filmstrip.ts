@@ -13,8 +13,7 @@ interface FilmFrame {
 
 const strips = new Map<string, FilmFrame[]>()
 const asked = new Set<string>()
-/** When a strip was missing, in milliseconds: the drive may be away, or the film still be written. */
-const missedAt = new Map<string, number>()
+/** Milliseconds after which one that was missing may be there: the drive was away, or the film still written. */
 const ASKS_AGAIN_AFTER = 5000
 const { subscribe, tell } = createListeners()
 
@@ -36,19 +35,12 @@ async function loadStrip(key: string, mediaId: string, path: string, projectPath
   }
 }
 
-/** Once a medium has got another file, the pictures of the former one are gone. */
 export function forgetFilmstrip(mediaId: string) {
   for (const key of asked) if (key.includes(`\n${mediaId}\n`) && asked.delete(key)) strips.delete(key)
   tell()
 }
 
-function miss(key: string) {
-  asked.delete(key)
-  missedAt.set(key, performance.now())
-}
-
-const mayAsk = (key: string) =>
-  !asked.has(key) && performance.now() - (missedAt.get(key) ?? Number.NEGATIVE_INFINITY) > ASKS_AGAIN_AFTER
+const miss = (key: string) => void setTimeout(() => asked.delete(key), ASKS_AGAIN_AFTER)
 
 /** Small pictures of a video's whole source; the clips of one medium share them. */
 export function useFilmstrip(
@@ -66,7 +58,7 @@ export function useFilmstrip(
   useEffect(() => {
     if (!key || frames || !globalThis.desktopApi || !path || !projectPath) return
     const ask = () => {
-      if (mayAsk(key)) void loadStrip(key, mediaId, path, projectPath, duration)
+      if (!asked.has(key)) void loadStrip(key, mediaId, path, projectPath, duration)
     }
     ask()
     // People come back from bringing the file back.

@@ -1,3 +1,3 @@
-export { filmBackground, forgetFilmstrip, useFilmstrip } from './filmstrip'
+export { filmBackground, useFilmstrip } from './filmstrip'
 export { barLevels, type Envelope, makeEnvelope } from './resample'
-export { forgetWaveform, loadWaveform, useWaveform } from './waveformStore'
+export { forgetDrawn, loadWaveform, useWaveform } from './waveformStore'

@@ -1,5 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
+import { orThrow } from '@/common/results'
 import { createListeners } from '@/common/store'
+import { forgetFilmstrip } from './filmstrip'
 import { type Envelope, makeEnvelope } from './resample'
 
 interface WaveformEntry {
@@ -24,11 +26,7 @@ async function request(mediaId: string, path: string, projectPath: string) {
     tell()
   }
   try {
-    const answer = await globalThis.desktopApi!.cacheAPI.getWaveform(projectPath, mediaId, path)
-    if (!answer.success) {
-      console.warn('[Waveform]', mediaId, answer.error)
-      return keep(null)
-    }
+    const answer = orThrow(await globalThis.desktopApi!.cacheAPI.getWaveform(projectPath, mediaId, path))
     const levels = answer.fine ?? (answer.rms?.length ? answer.rms : answer.peaks)
     keep(levels?.length ? makeEnvelope(levels, answer.duration || 0) : null)
   } catch (error) {
@@ -57,8 +55,9 @@ export function loadWaveform(
   return running
 }
 
-/** Its medium has another file now. */
-export function forgetWaveform(mediaId: string) {
+/** A medium has another file now: what the timeline draws of the former one is gone. */
+export function forgetDrawn(mediaId: string) {
+  forgetFilmstrip(mediaId)
   const isIts = (key: string) => key.startsWith(keyOf(mediaId, ''))
   const forget = () => {
     for (const key of entries.keys()) if (isIts(key)) entries.delete(key)

@@ -23,7 +23,8 @@ function proxyProfile({ height = 1080, needsProxy }: MediaItem, wishes: Wishes):
 
 /** The profile of the light copy that a video should get now; null when it needs none or has one. */
 export function wantedProxy(item: MediaItem, wishes: Wishes): ProxyProfile | null {
-  if (item.type !== 'video' || item.proxyStatus === 'ready' || item.proxyStatus === 'generating') return null
+  if (item.type !== 'video' || item.status === 'replaced') return null
+  if (item.proxyStatus === 'ready' || item.proxyStatus === 'generating') return null
   const { enabled, thresholdWidth, thresholdHeight } = wishes.proxyPreferences
   const isLarge = (item.width ?? 0) > thresholdWidth || (item.height ?? 0) > thresholdHeight
   // What pages can't play is black without its copy, whoever took that away.

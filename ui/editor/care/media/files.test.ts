@@ -50,6 +50,29 @@ test.each<[string, () => Promise<unknown>, string | undefined]>([
   expect(editor.getState().media[0]!.status).toBeUndefined()
 })
 
+test('a film shows what lies in its place, and nothing of another card once its own is back', async () => {
+  await cards.write(CLIP, 'Hochzeit')
+  const { history } = openEditor('/p', project([], { media: [medium(CLIP)] }))
+  await checkFiles(history)
+  const noteChange = vi.fn()
+  vi.stubGlobal('zerquillWindow', { noteChange })
+  const relink = vi.fn(async (_: string, uuid: string, original_path: string) => ({
+    success: true,
+    metadata: { uuid, type: 'video', original_path },
+  }))
+  Object.assign(globalThis.desktopApi!.assetAPI, { relink })
+  const path = await cards.write(CLIP, 'Taufe', { day: 2 })
+  await checkFiles(history)
+  expect([noteChange.mock.calls, relink.mock.calls]).toEqual([[[path]], []])
+  const thumbnail = 'data:christening'
+  history.dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId: CLIP, thumbnail } })
+  await cards.write(CLIP, 'Hochzeit')
+  await checkFiles(history)
+  expect(relink.mock.calls).toEqual([['/p', CLIP, path, true, true]])
+  expect(noteChange).toHaveBeenCalledTimes(2)
+  expect(history.getState().media[0]).toMatchObject({ status: undefined, thumbnail: null })
+})
+
 test('a film that was cut in an older version, and whose card was filled again before it was opened', async () => {
   const path = await cards.write(CLIP, 'Ostern', { size: 150_000 })
   const linked = { ...medium(CLIP), storage: 'external' as const, size: 200_000 }

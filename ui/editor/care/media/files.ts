@@ -6,7 +6,7 @@ import { clipsOfFilm, type FileMark, hasLostFile, type MediaItem, neededMedia } 
 import { endingAll } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { forgetWaveform } from '@/ui/editor/waveforms'
+import { forgetDrawn } from '@/ui/editor/waveforms'
 import { collectTimelineFonts, isMissingFont } from '@/ui/shell/fonts'
 import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -59,14 +59,18 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
     const isOtherSize = !fileMark && storage === 'external' && found?.success && found.mark.size !== size
     const isOther = found?.success && (found.isOther || (Boolean(size) && isOtherSize))
     if (found?.success && !fileMark && !isOther) marks.set(item.id, { path, mark: found.mark })
-    const isBack = exists && now.status === 'offline'
-    if (isBack) {
-      globalThis.zerquillWindow?.noteChange(path)
-      forgetWaveform(item.id)
-    }
     const status = !exists ? 'offline' : isOther ? 'replaced' : undefined
-    if (status ? status !== now.status : hasLostFile(now))
-      dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { status } } })
+    const isBack = !status && hasLostFile(now)
+    if (isBack || (status && status !== now.status)) {
+      const wasOther = isBack && now.status === 'replaced'
+      const folder = currentProject.get()?.path
+      // What was drawn meanwhile shows the other one.
+      if (wasOther && folder) await api.assetAPI.relink(folder, item.id, path, true, wasOther)
+      const updates = { status, ...(wasOther && { thumbnail: null }) }
+      dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates } })
+      if (exists) globalThis.zerquillWindow?.noteChange(path)
+      if (exists) forgetDrawn(item.id)
+    }
     const { proxyPath, proxyStatus } = now
     // Without its file, none could be made.
     if (!exists || (proxyPath ? await isThere(proxyPath) : !isBack || !proxyStatus)) return

@@ -15,7 +15,7 @@ import { createStore, endingAll } from '@/common/store'
 import type { DesktopApi } from '@/host/bridge'
 import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { forgetFilmstrip, forgetWaveform } from '@/ui/editor/waveforms'
+import { forgetDrawn } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 import { pathOf } from './places'
 
@@ -97,8 +97,7 @@ function takeFacts(
   // The smaller copy of a large picture lies where that of the former one did.
   if (item.displayUrl) globalThis.zerquillWindow?.noteChange(filePathOf(item.displayUrl))
   editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
-  forgetWaveform(mediaId)
-  forgetFilmstrip(mediaId)
+  forgetDrawn(mediaId)
   if (!isSame) examine(globalThis.desktopApi!, editor, item, item.path!)
   return item
 }
@@ -130,7 +129,7 @@ export async function relink(
   const api = globalThis.desktopApi
   if (!folder || !api) return point(chosenPath)
   const isSame = await holdsFileOf(api, before, chosenPath)
-  const answer = await api.assetAPI.relink(folder, mediaId, chosenPath, isSame)
+  const answer = await api.assetAPI.relink(folder, mediaId, chosenPath, isSame, before.status === 'replaced')
   if (!answer.success)
     return globalToast.error(`„${before.name}“ bleibt ohne Datei: ${inWords(answer.error)}`)
   const other = mediaItemOfAsset(mediaId, answer.metadata, folder, before)

@@ -5,7 +5,7 @@ import { inWords } from '@/common/reasons'
 import { orThrow } from '@/common/results'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { forgetWaveform } from '@/ui/editor/waveforms'
+import { forgetDrawn } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 
 /** Recorders write in pieces, and what holds little every few seconds only. */
@@ -78,7 +78,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     const updates = mediaItemOfAsset(mediaId, metadata, folder, now)
     globalThis.zerquillWindow?.noteChange(updates.path!)
     use(updates.path!, { ...updates, isGrowing: false })
-    forgetWaveform(mediaId)
+    forgetDrawn(mediaId)
     dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: false } })
     console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
   } catch (error) {

@@ -14,7 +14,7 @@ import { type HandlerResult, orThrow } from '@/common/results'
 import { playedPiece, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
 import { applyActionsToProjectOnDisk } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { forgetFilmstrip, forgetWaveform } from '@/ui/editor/waveforms'
+import { forgetDrawn } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 
 export type Editor = Pick<EditorContextValue, 'absorb' | 'apply' | 'dispatch' | 'getState'>
@@ -161,8 +161,7 @@ export async function playOtherFile(
       : { original_path: written }),
     needs_proxy: needsProxy,
   })
-  forgetWaveform(mediaId)
-  forgetFilmstrip(mediaId)
+  forgetDrawn(mediaId)
   if (!isOpen) {
     const actions = (state: EditorState) => [...replace, ...shortened(pastEnd(replaced(state), mediaId))]
     await applyActionsToProjectOnDisk({ projectPath: project.path, projectId: project.id, actions })

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { loopTimeOf } from '@/common/layout'
 import { filePathOf, isPlayedByPages } from '@/common/media'
+import { hasLostFile } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useStoreSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
@@ -19,8 +20,7 @@ const VIDEO_FILE = /\.(mp4|webm|mov|avi|mkv|m4v)$/i
 /** What a video that pages can't play waits for. */
 function awaitedCopy(clip: ActiveClip): string | null {
   const media = clip.mediaItem
-  if (!media?.needsProxy || media.proxyPath || media.status === 'offline' || playsReversedCopy(clip))
-    return null
+  if (!media?.needsProxy || media.proxyPath || hasLostFile(media) || playsReversedCopy(clip)) return null
   if (isPlayedByPages({ ...media, filename: media.path })) return null
   if (media.proxyStatus === 'failed') return 'Für dieses Video konnte keine Vorschau erstellt werden'
   const { status, progress = 0 } = media.ingestStatus ?? {}

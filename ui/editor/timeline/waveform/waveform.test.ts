@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
-import { barLevels, forgetWaveform, loadWaveform, makeEnvelope } from '@/ui/editor/waveforms'
+import { barLevels, forgetDrawn, loadWaveform, makeEnvelope } from '@/ui/editor/waveforms'
 import { clipBars } from './clipBars'
 
 /** Two seconds of silence, two of a tone, two of silence. */
@@ -86,7 +86,7 @@ test('levels that were being read while a medium got another file are read anew'
   const getWaveform = vi.fn(async () => ({ success: true, rms: [0.5], duration: 1 }))
   vi.stubGlobal('desktopApi', { cacheAPI: { getWaveform } })
   const reading = loadWaveform('film', '/film.mp4', '/p')
-  forgetWaveform('film')
+  forgetDrawn('film')
   await reading
   await loadWaveform('film', '/film.mp4', '/p')
   expect(getWaveform).toHaveBeenCalledTimes(2)
