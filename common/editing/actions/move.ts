@@ -99,11 +99,8 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
     })
   if (payload.isAlong && partnersOf(state, clipId).length === 0)
     return layAlong(state, new Map([[clipId, { ...clip, start: Math.max(0, newStart) }]]))
-  const wanted = freeStart(
-    track.clips.filter((other) => other !== clip),
-    clip.duration,
-    newStart,
-  )
+  const others = track.clips.filter((other) => other !== clip)
+  const wanted = freeStart(others, clip.duration, newStart)
   const start = Math.max(0, withRoomForPicture(state, found, wanted))
   if (start === clip.start) return state
   return rearrange(

@@ -48,14 +48,10 @@ function withClipInGap(clips: TimelineClip[], clip: TimelineClip, gap: { start: 
 export function movedIntoGap(clips: TimelineClip[], clip: TimelineClip, start: number) {
   const gap = gapWithout(clips, clip, start)
   if (!gap) return undefined
-  if (gap.isOwn)
-    return withClipInGap(
-      clips.filter((other) => other !== clip),
-      { ...clip, start },
-      gap,
-    )
+  const others = clips.filter((other) => other !== clip)
+  if (gap.isOwn) return withClipInGap(others, { ...clip, start }, gap)
   const rest = withoutClip(clips, clip)
-  const next = clips.find((other) => other !== clip && other.start === gap.end)!
+  const next = others.find((other) => other.start === gap.end)!
   const closedBy = next.start - rest.find(({ id }) => id === next.id)!.start
   const moved = { start: gap.start - closedBy, end: gap.end - closedBy }
   return withClipInGap(rest, { ...clip, start: start - closedBy }, moved)

@@ -5,7 +5,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { findClip, updateTrack, withClips } from './find'
+import { findClip, updateTrack, withoutEntry } from './find'
 import { isHeld } from './locks'
 import { overlapsOn } from './overlaps'
 import { insertClip } from './place'
@@ -52,12 +52,7 @@ export function soundsApart(before: EditorState, after: EditorState): EditorStat
       if (!follower) break
       const opened = withFreeSoundTrack(next, follower, home)
       next = updateTrack(opened.state, opened.trackId, (free) => insertClip(free, follower))
-      next = updateTrack(next, id, (left) =>
-        withClips(
-          left,
-          left.clips.filter((clip) => clip !== follower),
-        ),
-      )
+      next = updateTrack(next, id, (left) => withoutEntry(left, 'clips', follower.id))
       track = next.tracks.find((now) => now.id === id)
     }
   }
