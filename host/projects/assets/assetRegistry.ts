@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { lookUp } from '@/common/basics'
 import { isReading } from '@/common/media'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
@@ -19,9 +20,6 @@ export { importAsset } from './importAsset'
 
 const NOT_FOUND = 'Asset nicht gefunden'
 
-const find = (index: AssetIndex, uuid: string): AssetRecord | undefined =>
-  Object.hasOwn(index.assets, uuid) ? index.assets[uuid] : undefined
-
 export const linkExternalMedia = (projectPath: string, source: string, facts?: AssetFacts) =>
   importAsset(projectPath, source, 'link', facts)
 
@@ -34,7 +32,7 @@ export async function updateAsset(
     const measured = updates.local_path ? await measureFile(projectPath, updates.local_path) : {}
     let old: string | null = null
     const metadata = await changeIndex(projectPath, (index) => {
-      const record = find(index, uuid)
+      const record = lookUp(index.assets, uuid)
       if (!record) throw new Error(NOT_FOUND)
       if (updates.local_path && updates.local_path !== record.local_path) old = record.local_path
       const made = old && { proxy_available: false, proxy_path: null, proxy_status: 'pending' }
@@ -74,7 +72,7 @@ export async function removeAsset(
   try {
     if (deleteFile && isPlainFileName(uuid)) forget = await noteImport(projectPath, uuid)
     const { removed, isShared } = await changeIndex(projectPath, (index) => {
-      const removed = find(index, uuid)
+      const removed = lookUp(index.assets, uuid)
       if (!removed) throw new Error(NOT_FOUND)
       const refusal = deleteFile && removed.local_path && refusalOfUse(join(projectPath, removed.local_path))
       if (refusal) throw new Error(refusal.error)
@@ -117,7 +115,7 @@ export async function resolveAssetPath(
   useProxy = false,
 ): Promise<ReturnType<Requests['asset:resolve']>> {
   try {
-    const metadata = find(await loadIndex(projectPath), uuid)
+    const metadata = lookUp((await loadIndex(projectPath)).assets, uuid)
     if (!metadata) return failed(NOT_FOUND)
     const proxy = useProxy && metadata.proxy_available && metadata.proxy_path
     if (proxy && (await pathExists(join(projectPath, proxy))))

@@ -12,7 +12,7 @@ import { COMPUTER } from '../disk/computer'
 import { createProject } from '../shelf/createProject'
 import { sweepPendingDeletes } from '../shelf/deleteProject'
 import { resolveAssetDest } from './assetDest'
-import { placeFile } from './assetFile'
+import { calculateChecksum, placeFile } from './assetFile'
 import {
   changeIndex,
   importAsset,
@@ -398,6 +398,10 @@ test('a medium that gets another file loses what was made of the old one, the sa
   const other = await relinked(await tone('b.wav', 2), false)
   expect(other).toMatchObject({ duration: 2, proxy_available: false, proxy_path: null })
   expect(all.map((file) => existsSync(file))).toEqual([false, false, false])
+  const newMix = join(outside, 'Neuer Mix.wav')
+  await writeFile(newMix, (await readFile(join(outside, 'b.wav'))).fill(7, 1000))
+  const checksums = [other, await relinked(newMix, false)].map(({ checksum }) => checksum)
+  expect(checksums).toEqual([null, await calculateChecksum(newMix)])
   await relinked(copy, false)
   expect(all.map((file) => existsSync(file))).toEqual([false, false, true])
   expect(await relinkMedium(project, uuid, await source('Bild.png'), false)).toMatchObject({ success: false })

@@ -4,7 +4,7 @@ import { safeId } from '@/common/analysis'
 import type { AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, isPlainFileName } from '@/host/ground'
-import { kindOfFile } from './assetFile'
+import { calculateChecksum, kindOfFile } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
 import { keptOf, removedAs } from './gatherMedium'
 import { importAsset } from './importAsset'
@@ -50,6 +50,8 @@ export async function relinkMedium(
     await rename(analysis, `${analysis}.${before.size}`).catch(() => {})
     await removeMade(projectPath, mediaId)
     await rename(`${analysis}.${metadata.size}`, analysis).catch(() => {})
+    // A new mix is as large as the last one, and other computers would go on with that.
+    if (metadata.size === before.size) metadata.checksum ??= await calculateChecksum(source)
   }
   const filename = before?.filename ?? metadata.filename
   const record = await changeIndex(projectPath, (index) => {
