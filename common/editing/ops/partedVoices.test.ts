@@ -78,3 +78,21 @@ test.each<[number, string, EditorAction, string]>([
     expect(`${layout(tried.getState(), 'recorder')},`).toContain(`${expected},`)
   }
 })
+
+test('a voice goes on over a scene of titles, also where another scene has a sound beside it', () => {
+  const scene = (id: string, start: number) =>
+    clip(id, start, 2, { type: 'precomp', compositionId: id, mediaId: undefined })
+  const film = [clip('A', 0, 6), clip('street', 6, 2), scene('titles', 8), scene('act', 10)]
+  const sounds = [clip('a', 0, 7, { type: 'audio' }), clip('x', 10, 2, { type: 'audio' })]
+  const state = project([track('t1', film), track('s', sounds, { type: 'audio' })], {
+    linkedPairs: [linkPair('A', 'a'), linkPair('act', 'x')],
+  })
+  const titles = {
+    ...state.compositions[0]!,
+    id: 'titles',
+    tracks: [track('t', [clip('title', 0, 2, { type: 'text', mediaId: undefined })])],
+  }
+  const history = createEditorHistory({ ...state, compositions: [...state.compositions, titles] })
+  history.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'street', forceRipple: true } }])
+  expect(layout(history.getState(), 's')).toBe('a 0–7, x 8–10')
+})
