@@ -52,7 +52,8 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
   const [shownThen, shown] = [inRow(before.tracks.find(isMainTrack)?.clips), inRow(film)]
   const leaders = new Map(after.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
   const leading = new Set(leaders.values())
-  const recordings = new Set(film.flatMap(({ id, mediaId }) => (leading.has(id) && mediaId ? [mediaId] : [])))
+  const led = film.filter(({ id, mediaId }) => mediaId && leading.has(id))
+  const recordings = new Set(led.map(({ mediaId }) => mediaId))
   const isNestedTalk = (clip: TimelineClip | undefined) => {
     const scene = clip && nestedComposition(clip, after.compositions)
     return clipsWithin(scene?.tracks ?? [], after.compositions).some(({ mediaId }) => recordings.has(mediaId))
