@@ -1,6 +1,7 @@
 import { Lru, pick } from '@/common/basics'
 import { type EditorState, FILM_FIELDS } from '@/common/project'
 import { soundSpans } from '@/common/timeline'
+import { fileNow } from '@/host/bridge'
 import { readSpans } from '@/ui/editor/preview'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type FromScreen, openChannel, type PlayheadAt, preciseNow, type ToScreen } from './channel'
@@ -37,7 +38,7 @@ export function followWithSecondScreen({ getState, subscribe, playhead }: Editor
     const mediaById = new Map(state.media.map((item) => [item.id, item]))
     const spans = soundSpans({ ...state, mediaById }, from, from + seconds)
     const samples = await sounds
-      .get(JSON.stringify(spans), () => readSpans(spans))
+      .get(JSON.stringify([spans, spans.map(({ filePath }) => fileNow(filePath))]), () => readSpans(spans))
       .catch((error) => {
         sounds.clear()
         console.warn('[SecondScreen] The sound could not be read:', error)
