@@ -62,11 +62,10 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
     const status = !exists ? 'offline' : isOther ? 'replaced' : undefined
     const isBack = !status && hasLostFile(now)
     if (isBack || (status && status !== now.status)) {
-      const wasOther = isBack && now.status === 'replaced'
-      const folder = currentProject.get()?.path
+      const folder = isBack && now.status === 'replaced' && currentProject.get()?.path
       // What was drawn meanwhile shows the other one.
-      if (wasOther && folder) await api.assetAPI.relink(folder, item.id, path, true, wasOther)
-      const updates = { status, ...(wasOther && { thumbnail: null }) }
+      if (folder) await api.assetAPI.relink(folder, item.id, path, true, true)
+      const updates = { status, ...(folder && { thumbnail: null }) }
       dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates } })
       if (exists) globalThis.zerquillWindow?.noteChange(path)
       if (exists) forgetDrawn(item.id)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ClipProps, Composition, MediaItem, TimelineTrack } from '@/common/project'
 import { type PictureSettings, pictureKey } from './pictureKey'
 
@@ -42,6 +42,21 @@ test('a kept picture is old when a parameter of its effect changes, whatever tha
     return pictureKey({ tracks: [changed], mediaById: new Map() }, 1, {} as PictureSettings)
   }
   expect(keyAt(100)).not.toBe(keyAt(200))
+})
+
+test('a kept picture of a graphic is old once there is a new version of the logo in it', () => {
+  const loadable = vi.fn(() => 'old')
+  vi.stubGlobal('zerquillWindow', { loadable })
+  const graphicDocument = { items: [{ comp: { layers: [{ source: { image: 'local-media://logo.png' } }] } }] }
+  const clips = [{ ...tracks[0]!.clips[0]!, type: 'graphic', graphicDocument }]
+  const key = () => {
+    const changed = [{ ...tracks[0]!, clips }] as unknown as TimelineTrack[]
+    return pictureKey({ tracks: changed, mediaById: new Map() }, 1, {} as PictureSettings)
+  }
+  const before = key()
+  expect(key()).toBe(before)
+  loadable.mockReturnValue('new')
+  expect(key()).not.toBe(before)
 })
 
 test('a kept picture whose expression may read another composition is old once that one changes', () => {
