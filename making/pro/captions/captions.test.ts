@@ -395,3 +395,14 @@ test('words of an analysis are found wherever they stand', () => {
   expect(wordsOfAnalysis({ stages: { asr } })).toEqual([{ ...found[0], language: 'de' }])
   expect(wordsOfAnalysis(null)).toEqual([])
 })
+
+test.each<[string, Partial<TimelineClip>[], string]>([
+  ['of a file in another language', [{ captionData: { text: 'All of it in English' } }], 'top'],
+  ['of their own among titles', [{}, {}, { isCaption: true, title: 'eins zwei' }], 'bottom'],
+])('beside captions %s, new ones stand where there is room', (_, there, place) => {
+  const texts = there.map((more, at) => clip(`t${at}`, at * 5, 2, { type: 'text', ...more }))
+  const state = film([clip('V', 0, 20)])
+  const tracks = [track('texts', texts, { type: 'text' }), ...state.tracks]
+  const made = caption({ ...state, tracks }, say('eins zwei drei')).clips.find(({ runId }) => runId)
+  expect(made?.props?.responsive?.anchorY).toBe(place)
+})

@@ -7,7 +7,7 @@ import { leftMargin } from './placement'
 import type { CaptionRequest } from './request'
 import { speakerColors, speakerEdges } from './speakers'
 import { captionStyle } from './style'
-import { layCaptions, spokenTracks } from './track'
+import { areTranslated, layCaptions, spokenTracks } from './track'
 
 export { wordsOfAnalysis } from './analysisWords'
 export { earlierCaptions } from './earlier'
@@ -42,8 +42,9 @@ function leftAligned(request: CaptionRequest, state: EditorState) {
 /** Turns what is said in a film into captions, in place of those that the same run has made before. */
 export function captionActions({ request: wished = {}, runId, ...film }: Wish): Captions {
   const { state, wordsByMedia } = film
-  const spoken = spokenTracks(state, [...wordsByMedia.values()].flat())
-  const others = state.tracks.filter((track) => !track.hidden && !spoken.includes(track)).flatMap(captionsOn)
+  const said = [...wordsByMedia.values()].flat()
+  const spoken = spokenTracks(state, said)
+  const others = state.tracks.filter((one) => !one.hidden && areTranslated(one, said)).flatMap(captionsOn)
   const isTopFree = others.length > 0 && !wished.earlier?.place && !others.some(isAtTop)
   const request = { ...(isTopFree && { position: 'top' }), ...wished }
   const old = spoken.flatMap((track) =>
