@@ -53,12 +53,11 @@ export function mixerRequestActions({ state, trackRequests = [], duckingRequest 
     else if (!clipsWithSounds(state, dialog).some(isAudibleClip))
       missed.push(`Auto-Ducking [${musicTrack}] [${dialogTrack}] — dort ist niemand zu hören`)
     else {
-      const [musicTrackId, others] = [music.id, getOrMake(speaking, music.id, () => [])]
+      const others = getOrMake(speaking, music.id, () => [])
       // One song gives way to all who are named, not to the last one alone.
       const dialogTrackId = others.push(dialog.id) > 1 ? [...others] : dialog.id
-      actions.push(
-        actionWith('APPLY_AUDIO_DUCKING', { dialogTrackId, musicTrackId, params: params as never }),
-      )
+      const payload = { dialogTrackId, musicTrackId: music.id, params: params as never }
+      actions.push(actionWith('APPLY_AUDIO_DUCKING', payload))
     }
   }
   return { actions, missed }
