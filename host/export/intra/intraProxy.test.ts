@@ -81,7 +81,8 @@ test('a film is drawn from files whose every frame stands alone, made once', asy
   expect(told).toEqual(['0/1 camera.mov', '1/1 camera.mov'])
   const [made] = readdirSync(path('cache'))
   const intermediate = join(path('cache'), made!)
-  expect(payload.media.map(({ url }) => url)).toEqual([path('phone.mp4'), intermediate].map(toLocalMediaUrl))
+  const urls = [path('phone.mp4'), intermediate].map((file) => toLocalMediaUrl(file))
+  expect(payload.media.map(({ url }) => url)).toEqual(urls)
   expect(payload.tracks[0]!.clips.map((clip) => clip.path)).toEqual([path('phone.mp4'), intermediate])
   const flags = execFileSync('ffprobe', [
     ...[
