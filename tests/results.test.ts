@@ -150,6 +150,7 @@ test('films are posted from the editor too, each under its own title', async () 
   }
   await open()
   await page.locator('[aria-label^="Titel von"]').fill('Das Meer')
+  await page.locator('[role=dialog] textarea').fill('Ein Sommer')
   await click(page, button('Schließen'))
   await open()
   await page.waitForSelector('[aria-label^="Titel von"][value="Das Meer"]')
@@ -162,6 +163,10 @@ test('films are posted from the editor too, each under its own title', async () 
   await click(page, button('2 Videos auf YouTube posten'))
   await expect.poll(posted).toHaveLength(3)
   await page.waitForSelector('li:last-child ::-p-text(Gepostet.)')
-  expect(posted()[1]).toMatchObject({ title: 'Fest im Garten', visibility: 'private' })
+  expect(posted()[1]).toMatchObject({
+    title: 'Fest im Garten',
+    description: 'Ein Sommer',
+    visibility: 'private',
+  })
   expect(digestOf(posted()[1]!.bytes)).toBe(digestOf(readFileSync(other)))
 })

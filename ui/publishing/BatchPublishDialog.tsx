@@ -18,10 +18,10 @@ const TITLE = 'Mehrere Videos posten'
 
 /** Posts several films to one account, one after another. The uploads go on when this is closed. */
 export function BatchPublishDialog({ onClose }: DialogProps) {
-  const { films, choose } = useFilms(true)
+  const { films, choose, projectPath } = useFilms(true)
   const accounts = useAccounts()
   const [platform, setPlatform] = useState(() => posts.get().find(isUnderWay)?.platform ?? 'youtube')
-  const [texts, setTexts] = useState(NO_TEXTS)
+  const [texts, setTexts] = useKept(`${projectPath} posts`, NO_TEXTS)
   const [titles, setTitles] = useKept<Readonly<Record<string, string>>>('titles of posts', {})
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   const all = useStoreSelector(posts)

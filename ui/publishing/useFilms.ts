@@ -26,5 +26,5 @@ export function useFilms(multiple: boolean) {
     setFilms((known) => together(chosen, known ?? []))
     return chosen
   }
-  return { films, choose }
+  return { films, choose, projectPath }
 }
