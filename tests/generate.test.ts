@@ -281,18 +281,23 @@ test('a picture is painted over and erased there; a recording gets another langu
   await inspect('Video', 'Qualität')
   await click(app.page, 'button[title="Übermalen"]')
   const take = '[role=dialog] button:not([disabled])::-p-text(Übernehmen)'
-  // The dialog is still growing when it appears.
+  const isPainted = (layer: Element) => {
+    const { width, height } = layer as HTMLCanvasElement
+    const context = (layer as HTMLCanvasElement).getContext('2d')!
+    return context.getImageData(0, 0, width, height).data.some(Boolean)
+  }
   const paint = async (isGivenUp = false) => {
-    const { x, y, width, height } = (await (await app.page.waitForSelector(
-      'canvas[aria-label="Pinsel"]',
-    ))!.boundingBox())!
+    const layer = (await app.page.waitForSelector('canvas[aria-label="Pinsel"]'))!
+    const { x, y, width, height } = (await layer.boundingBox())!
     await app.page.mouse.move(x + width / 3, y + height / 2)
     await app.page.mouse.down()
-    await app.page.mouse.move(x + width / 2, y + height / 2, { steps: 5 })
+    // A speck needs no more than a press.
+    if (isGivenUp) await app.page.mouse.move(x + width / 2, y + height / 2, { steps: 5 })
     if (isGivenUp) await app.page.keyboard.press('Escape')
     await app.page.mouse.up()
-    return (await app.page.$(take)) !== null
+    return (await app.page.$(take)) !== null && (await layer.evaluate(isPainted))
   }
+  // The dialog is still growing when it appears.
   await expect.poll(() => paint()).toBe(true)
   // What is painted already stays.
   expect(await paint(true)).toBe(true)

@@ -30,7 +30,8 @@ export function MaskPainter({ src, onDone, onClose }: MaskPainterProps) {
       const to = placeOf(at)
       context.beginPath()
       context.moveTo(from.x, from.y)
-      context.lineTo(to.x, to.y)
+      // A press without a way leaves a dot.
+      context.lineTo(to.x + 0.01, to.y)
       context.stroke()
       from = to
     }
