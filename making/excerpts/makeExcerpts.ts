@@ -14,7 +14,7 @@ export function clock(seconds: number): string {
 interface ExcerptOptions {
   projectPath: string
   cut?: typeof persistSection
-  onStatus?: (text: string) => void
+  onStatus?: (text: string, percent: number) => void
   /** Gets the changes of each file as soon as it is there. */
   dispatch?: (actions: EditorAction[]) => void
   signal?: AbortSignal
@@ -35,7 +35,7 @@ export async function makeExcerpts(state: EditorState, options: ExcerptOptions):
     signal?.throwIfAborted()
     const name = span.media?.name || 'Video'
     const label = `${name} (Ausschnitt ${clock(span.startS)}–${clock(span.endS)})`
-    onStatus?.(`Kurze Arbeitsdatei ${index + 1}/${spans.length}: ${label}…`)
+    onStatus?.(`Kurze Arbeitsdatei ${index + 1}/${spans.length}: ${label}…`, (100 * index) / spans.length)
     try {
       const { source, startS, endS } = span
       const saved = await cut(projectPath, source, { startS, endS, keepAudio: true }, 'excerpt')

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { toPcm16 } from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
-import { project } from '@/common/editing/testing'
+import { clipOf, project } from '@/common/editing/testing'
 import { scriptedTransport } from '@/common/models/testing'
 import {
   clipsOfFilm,
@@ -604,6 +604,18 @@ test('a tool stops once its project is in the trash', async () => {
   await vi.advanceTimersByTimeAsync(50)
   await deleteProjects([{ id: 'film', name: 'Film', path }]).finish()
   expect(await working).toBeNull()
+})
+
+test('whoever has all clips enlarged sees how far that is', async () => {
+  const { history } = open()
+  history.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'outer', splitTime: 1 } })
+  outside.ready = Promise.resolve()
+  const shown: number[] = []
+  const setProgress = (percent: number) => void shown.push(percent)
+  await ended(
+    byTool((context) => upscaleAll({ ...context, setProgress }))(clipOf(history.getState(), 'outer_a')),
+  )
+  expect(shown).toContain(25)
 })
 
 test('a film that is rendered is the film, whatever is looked at', async () => {

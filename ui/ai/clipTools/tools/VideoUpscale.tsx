@@ -36,19 +36,18 @@ async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
 const stepsOf = (context: TaskContext, before: EditorState, label: string = TOOL.title) => ({
   projectPath: context.project.path,
   signal: context.signal,
-  onStatus: (text: string) => context.step(text.replace(/…$/, '')),
+  onStatus: (text: string, percent?: number) => context.step(text.replace(/…$/, ''), percent),
+  onProgress: (share: number) => context.setProgress(100 * share),
   dispatch: (actions: EditorAction[]) => applyNewSource(context, before, actions, label),
 })
 
 export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
-  const { project, setProgress } = context
+  const { project } = context
   const before = project.state()
   const { upscaleTimeline } = await import('@/making/upscale')
-  setProgress(5)
   const { done, failed } = await upscaleTimeline(before, {
     ...stepsOf(context, before),
     only: clip.id,
-    onProgress: (fraction) => setProgress(5 + fraction * 90),
     dispatch(actions) {
       const made = actions.find(({ type }) => type === 'ADD_MEDIA')?.payload as MediaItem
       const marker = { mediaId: made.id, size: `${made.width}×${made.height}` }
