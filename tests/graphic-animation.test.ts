@@ -254,6 +254,10 @@ test('an effect is applied from the browser, set on two layers at once, and kept
     const effects = root.children.find(({ matchName }) => matchName === 'effects')
     expect((effects as GraphicGroup).children).toHaveLength(2)
   })
+
+  await page.click('[data-layer=box] [aria-label="Sperren"]')
+  await page.waitForSelector('[aria-label="Animationsvorgaben"] [title="Ebene ist gesperrt"]')
+  await page.click('[data-layer=box] [aria-label="Sperren"]')
 })
 
 test('an effect is dragged from the browser onto a layer', async () => {

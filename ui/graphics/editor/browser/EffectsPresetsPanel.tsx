@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import { counted, searchable } from '@/common/basics'
-import { type GraphicLayer, layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/graphics'
+import { layerToPreset, REFUSALS, takesEffects, type UserGraphicPreset } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
 import { askDelete, askName, CollapsibleSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -20,8 +20,6 @@ import {
 } from './effects'
 import { UserPresetRow } from './UserPresetRow'
 
-const NOTHING_SELECTED = 'Zuerst eine Ebene auswählen'
-
 /** Effects for layers, and what the user has kept of others. */
 export function EffectsPresetsPanel() {
   const editor = useEditor()
@@ -40,6 +38,7 @@ export function EffectsPresetsPanel() {
   const setStatus = (text: string | null) => setSaid({ text, of: selected })
   const free = selected.filter(({ switches }) => !switches.locked)
   const able = free.filter(takesEffects)
+  const refusal = free.length === 0 && (selected.length ? REFUSALS.locked : 'Zuerst eine Ebene auswählen')
   const source = selected.length === 1 && takesEffects(selected[0]!) ? selected[0]! : null
   const idsOf = (layers: typeof selected) => layers.map(({ id }) => id)
 
@@ -52,10 +51,10 @@ export function EffectsPresetsPanel() {
   const applyEffect = (effectId: string, presetId?: string) => {
     const params = addEffectParams(compId, idsOf(able), { effectId, presetId })
     if (params) attempt('effect.add', params)
-    else setStatus(selected.length > 0 ? 'Die Auswahl nimmt keine Effekte an' : NOTHING_SELECTED)
+    else setStatus(refusal || 'Die Auswahl nimmt keine Effekte an')
   }
   const applyPreset = (preset: UserGraphicPreset) => {
-    if (!comp || free.length === 0) return setStatus(NOTHING_SELECTED)
+    if (!comp || refusal) return setStatus(refusal || null)
     if (!free.some((layer) => takesPreset(layer, preset)))
       return setStatus('Die Auswahl nimmt diese Vorgabe nicht an')
     const at = snapTicksToFrame(graphicViewStore.get().time, comp.fps)
@@ -67,7 +66,7 @@ export function EffectsPresetsPanel() {
     setPresets(next)
     setStatus(saveUserPresets(next) ? null : 'Vorgaben konnten nicht gespeichert werden')
   }
-  const keep = async (layer: GraphicLayer) => {
+  const keep = async (layer: NonNullable<typeof source>) => {
     const { effects, styles, textAnimators } = layerToPreset(layer)
     if (effects.length + styles.length + (textAnimators?.length ?? 0) === 0)
       return setStatus('Die Ebene hat keine Effekte, Stile oder Textanimatoren')
@@ -134,7 +133,7 @@ export function EffectsPresetsPanel() {
                   <UserPresetRow
                     key={preset.id}
                     preset={preset}
-                    canApply={free.length > 0}
+                    refusal={refusal}
                     onApply={() => applyPreset(preset)}
                     onDelete={() => remove(preset)}
                   />

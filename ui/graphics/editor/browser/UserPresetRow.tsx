@@ -13,12 +13,12 @@ const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPrese
 
 interface UserPresetRowProps {
   preset: UserGraphicPreset
-  canApply: boolean
+  refusal: string | false
   onApply: () => void
   onDelete: () => void
 }
 
-export function UserPresetRow({ preset, canApply, onApply, onDelete }: UserPresetRowProps) {
+export function UserPresetRow({ preset, refusal, onApply, onDelete }: UserPresetRowProps) {
   return (
     <li>
       {/* biome-ignore lint/a11y/useSemanticElements: a button can't hold the buttons of the row */}
@@ -32,7 +32,7 @@ export function UserPresetRow({ preset, canApply, onApply, onDelete }: UserPrese
         }}
         onKeyDown={(event) => {
           if (event.target !== event.currentTarget) return
-          if (event.key === 'Enter' && canApply) onApply()
+          if (event.key === 'Enter' && !refusal) onApply()
           else if (event.key === 'Delete') onDelete()
           else return
           consume(event)
@@ -45,9 +45,9 @@ export function UserPresetRow({ preset, canApply, onApply, onDelete }: UserPrese
         <SmallIconButton
           icon="play_arrow"
           iconSize={16}
-          title={canApply ? 'Auf Auswahl anwenden' : 'Zuerst eine Ebene auswählen'}
+          title={refusal || 'Auf Auswahl anwenden'}
           aria-label="Anwenden"
-          disabled={!canApply}
+          disabled={Boolean(refusal)}
           onClick={onApply}
           className="size-6!"
         />
