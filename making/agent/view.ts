@@ -35,7 +35,8 @@ export function viewActions(
 /** Where the playhead stands as long as a change doesn't move it: the picture there may lie elsewhere since. */
 function hereSince(before: EditorState, after: EditorState): number {
   const here = after.playheadPosition
-  if (here !== before.playheadPosition) return here
+  // The beginning of the film is that of now.
+  if (here === 0 || here !== before.playheadPosition) return here
   const where = whereNow(before, after)
   const hasMoved = (by: number) => !isSameTime(where(here - by).time + by, here)
   return hasMoved(0) && hasMoved(JUST_BEFORE_S) ? where(here).time : here

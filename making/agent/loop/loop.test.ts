@@ -221,6 +221,16 @@ test('“here” is the picture at the playhead, also once a clip before it is g
   expect(layout(history.getState(), 't1')).toMatch(/^b 0–4, \S+ 4–9, c 9–13$/)
 })
 
+test('what is to lie over a picture that was put at the beginning finds it “here”', async () => {
+  const media = [{ id: 'p', name: 'Foto', type: 'image' as const }]
+  const { history, project: open } = openProject(project([track('t1', [clip('a', 0, 4)])], { media }))
+  const seen = seenFrom(open, history.getState())
+  const photo: Said = [['insert_from_source', { media_id: 'p', mode: 'insert' }]]
+  await runScript([photo, 'Fertig.'], { project: seen })
+  expect(layout(history.getState(), 't1')).toMatch(/^\S+ 0–5, a 5–9$/)
+  expect(seen.state().playheadPosition).toBe(0)
+})
+
 test('without anybody to judge them, edits are made and marked', async () => {
   const check = async () => ({ unchecked: true, error: 'not signed in' }) as const
   const { results, history } = await runScript([split, 'Geteilt.'], { check })
