@@ -5,7 +5,12 @@ import { useEditor } from '@/ui/editor/state'
 import { Button, ChoiceRow, choicesOf, DialogFooter, Icon, Modal, NumberSlider } from '@/ui/shell/kit'
 import { playTone } from './preview'
 
-const WAVEFORMS = choicesOf({ sine: 'Sinus', square: 'Rechteck', sawtooth: 'Sägezahn', triangle: 'Dreieck' })
+const TONE_WAVEFORMS = choicesOf({
+  sine: 'Sinus',
+  square: 'Rechteck',
+  sawtooth: 'Sägezahn',
+  triangle: 'Dreieck',
+})
 
 const TONE_PRESETS = [
   { value: 440, label: '440 Hz (A4)' },
@@ -58,7 +63,7 @@ export function ToneGeneratorDialog({ onClose }: DialogProps) {
         </DialogFooter>
       }
     >
-      <ChoiceRow label="Wellenform" value={waveform} options={WAVEFORMS} onChange={setWaveform} />
+      <ChoiceRow label="Wellenform" value={waveform} options={TONE_WAVEFORMS} onChange={setWaveform} />
       <ChoiceRow
         label="Preset"
         value={frequency}

@@ -10,10 +10,10 @@ export const hexToRgb = (colour: string): Triple => [
 ]
 
 /** The hue of a colour in degrees; greys have 0. */
-export const hueDegrees = (r: number, g: number, b: number) => rgbToHsl(r, g, b)[0] * 360
+export const hueDegrees = (r: number, g: number, b: number) => rgbBytesToHsl(r, g, b)[0] * 360
 
 /** Hue in turns, saturation and lightness, all 0 to 1, of a colour whose channels go up to `white`. */
-export function rgbToHsl(r: number, g: number, b: number, white = 255): Triple {
+export function rgbBytesToHsl(r: number, g: number, b: number, white = 255): Triple {
   const top = Math.max(r, g, b)
   const low = Math.min(r, g, b)
   const l = (top + low) / 2 / white

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { fractalNoise2D, seedNoisePermutation, simplexNoise2D, turbulenceNoise2D } from '@/common/noise'
-import { hexToRgb, hslToRgbBytes, hueDegrees, rgbToHsl } from './colours'
+import { hexToRgb, hslToRgbBytes, hueDegrees, rgbBytesToHsl } from './colours'
 import { masksOnPicture } from './masks'
 import { seededRandom } from './random'
 import { sampleBilinear } from './sampling'
@@ -31,7 +31,7 @@ it.each([
 ])('turns %s to the hue %i and back', (colour, hue) => {
   const rgb = hexToRgb(colour)
   expect(hueDegrees(...rgb)).toBeCloseTo(hue)
-  expect(hslToRgbBytes(...rgbToHsl(...rgb))).toEqual(rgb)
+  expect(hslToRgbBytes(...rgbBytesToHsl(...rgb))).toEqual(rgb)
 })
 
 describe('noise', () => {

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { BlockedDecision } from '@/making/chat/messages'
+import { fullAnalysis } from '@/making/chat/pieces'
 import { runRegistry } from '@/making/runs'
 import { useStoreSelector } from '@/ui/shell/store'
 import {
@@ -56,6 +57,7 @@ function createOperations(given: () => AIChatInputs) {
       refreshChatList: chat.refreshChatList,
       setChatType: chat.setChatType,
       setAiVideos: chat.setAiVideos,
+      setFullAnalysis: fullAnalysis.set,
       returnPrompt: (text: string) => returnPrompt(chat.state.get().chatId, text),
       clearReturnedPrompt: () => chat.patch({ returnedPrompt: '' }),
       cancelQueuedPrompt: cancelQueuedChatMessage,
@@ -120,6 +122,7 @@ export function useAIChat(inputs: AIChatInputs = {}) {
   return {
     ...state,
     ...operations,
+    fullAnalysis: useStoreSelector(fullAnalysis),
     agent,
     isPinned: Boolean(pinnedChatId),
     busy,

@@ -1,7 +1,5 @@
 import { CHAT_TYPE_ORDER, CHAT_TYPES, DEFAULT_CHAT_TYPE } from '@/making/chat/modes'
-import { fullAnalysis } from '@/making/chat/pieces'
 import { Dropdown, Toggle } from '@/ui/shell/kit'
-import { useStoreSelector } from '@/ui/shell/store'
 import type { AIChat } from '../hook'
 
 const OPTIONS = CHAT_TYPE_ORDER.map((type) => {
@@ -20,8 +18,7 @@ interface ModeRowProps {
 
 /** How the chat works: under the field, beside the button that sends. */
 export function ModeRow({ chat, busy, isGraphic = false }: ModeRowProps) {
-  const { chatType, setChatType, aiVideos, setAiVideos, modelTier } = chat
-  const isFull = useStoreSelector(fullAnalysis)
+  const { chatType, setChatType, aiVideos, setAiVideos, modelTier, fullAnalysis, setFullAnalysis } = chat
   const isAdvanced = chatType === 'advanced_ai'
   const shownType = isGraphic && isAdvanced ? DEFAULT_CHAT_TYPE : chatType
   return (
@@ -54,15 +51,15 @@ export function ModeRow({ chat, busy, isGraphic = false }: ModeRowProps) {
       {modelTier === 'pro' && (
         <Toggle
           label="Ausführlich"
-          checked={isFull}
+          checked={fullAnalysis}
           disabled={busy}
           className="ml-auto w-auto! text-xs"
           title={
-            isFull
+            fullAnalysis
               ? 'Vollständig analysieren: jedes Video mit allen Modellen (langsam).'
               : 'Aus: zuerst ein kurzer Überblick, dann nur das, was der Schnitt braucht.'
           }
-          onChange={fullAnalysis.set}
+          onChange={setFullAnalysis}
         />
       )}
     </div>

@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { hexToRgb, rgbToHsl } from '@/ui/render/effects'
+import { hexToRgb, rgbBytesToHsl } from '@/ui/render/effects'
 
 /** Hue in degrees, saturation and value 0 to 1. */
 export interface Hsv {
@@ -11,7 +11,7 @@ export interface Hsv {
 export function hexToHsv(hex: string): Hsv {
   const rgb = hexToRgb(hex)
   const v = Math.max(...rgb)
-  return { h: rgbToHsl(...rgb)[0] * 360, s: v === 0 ? 0 : 1 - Math.min(...rgb) / v, v: v / 255 }
+  return { h: rgbBytesToHsl(...rgb)[0] * 360, s: v === 0 ? 0 : 1 - Math.min(...rgb) / v, v: v / 255 }
 }
 
 export function hsvToHex(h: number, s: number, v: number): string {

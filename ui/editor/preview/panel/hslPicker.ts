@@ -2,7 +2,7 @@ import { actionWith } from '@/common/editing'
 import { planEffectParams } from '@/common/editing/effects'
 import { isInClip, type TimelineClip } from '@/common/project'
 import { loadImage } from '@/ui/pictures'
-import { type ClipPicture, readPixels, rgbToHsl } from '@/ui/render/effects'
+import { type ClipPicture, readPixels, rgbBytesToHsl } from '@/ui/render/effects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { capturePreviewFrame } from '../ram'
 import type { PictureElement } from './previewScope'
@@ -16,7 +16,7 @@ export interface Hsl {
 }
 
 export function hslOf([red, green, blue]: Uint8ClampedArray): Hsl {
-  const [h, s, l] = rgbToHsl(red!, green!, blue!)
+  const [h, s, l] = rgbBytesToHsl(red!, green!, blue!)
   return { h: h * 360, s: s * 100, l: l * 100 }
 }
 

@@ -1,6 +1,6 @@
 import { clamp01 } from '@/common/basics'
 import { TONE_EFFECTS } from '@/common/effects'
-import { rgbToHsl } from '../../colours'
+import { rgbBytesToHsl } from '../../colours'
 import { luma, mapColours } from '../../pixels'
 import type { EffectOf } from '../../types'
 import { toneRule } from './tones'
@@ -30,7 +30,7 @@ export const applySelectiveColor: EffectOf<'selectiveColor'> = (image, params) =
   // More, and white would become darker than what lies beside it, or black brighter.
   const all = range === 'whites' || range === 'blacks' ? black / 3 : black
   const weightAt = (r: number, g: number, b: number) => {
-    const [h, , l] = rgbToHsl(r, g, b)
+    const [h, , l] = rgbBytesToHsl(r, g, b)
     // By its saturation a pale forehead would be more colourful than an orange suit.
     const s = Math.min(1, (1.5 * (Math.max(r, g, b) - Math.min(r, g, b))) / 255)
     if (range === 'whites') return clamp01(l * 2 - 1)

@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import { rgbToHsl } from '../../colours'
+import { rgbBytesToHsl } from '../../colours'
 import { copyPixels, luma, mapColours } from '../../pixels'
 import type { EffectOf, Pixels } from '../../types'
 
@@ -10,8 +10,8 @@ const SOURCES: Record<string, (r: number, g: number, b: number, a: number) => nu
   alpha: (_r, _g, _b, a) => a,
   luminance: (r, g, b) => Math.round(luma(r, g, b)),
   full: () => 255,
-  hue: (r, g, b) => Math.round(rgbToHsl(r, g, b)[0] * 255),
-  saturation: (r, g, b) => Math.round(rgbToHsl(r, g, b)[1] * 255),
+  hue: (r, g, b) => Math.round(rgbBytesToHsl(r, g, b)[0] * 255),
+  saturation: (r, g, b) => Math.round(rgbBytesToHsl(r, g, b)[1] * 255),
 }
 
 function routeChannels(image: Pixels, sources: readonly string[]): Pixels {

@@ -1,6 +1,6 @@
 import { clamp, clamp01 } from '@/common/basics'
 import { evalHueCurve, evalLumaCurve, type HueCurves, hueCurvesNeutral, isCurveFlat } from '@/common/effects'
-import { chroma, hslToRgbBytes, rgbToHsl, withLightness } from '../../colours'
+import { chroma, hslToRgbBytes, rgbBytesToHsl, withLightness } from '../../colours'
 import { mapColours, smoothstep } from '../../pixels'
 import type { EffectOf, Pixels } from '../../types'
 
@@ -24,7 +24,7 @@ export function applyHueCurves(image: Pixels, params: HueCurves): Pixels {
   const saturationAtLuma = tableOf((x) => evalLumaCurve(params.lumaVsSat, x))
   const keepsGreys = isCurveFlat(params.lumaVsSat)
   return mapColours(image, (r, g, b) => {
-    const [h, s, l] = rgbToHsl(r, g, b)
+    const [h, s, l] = rgbBytesToHsl(r, g, b)
     if (s < 1e-6 && keepsGreys) return [r, g, b]
     const full = clamp01(s * Math.max(0, 1 + saturationAt(h)) * Math.max(0, 1 + saturationAtLuma(l)))
     const change = clamp(lightAt(h), -1, 1) * smoothstep(0, 0.4, chroma(s, l))
@@ -44,7 +44,7 @@ export const applyHslSecondary: EffectOf<'hslSecondary'> = (image, params) => {
   const greys = params.hueRange >= 180 || centerSat < 10 ? 1 : 0
 
   return mapColours(image, (r, g, b) => {
-    const [h, s, l] = rgbToHsl(r, g, b)
+    const [h, s, l] = rgbBytesToHsl(r, g, b)
     // By its saturation a pale forehead would be more colourful than an orange suit.
     const colour = chroma(s, l)
     const turn = Math.abs(h * 360 - centerHue)
@@ -69,7 +69,7 @@ export const applyHueSaturation: EffectOf<'hue-saturation'> = (
   { masterHue, masterSaturation, masterLightness },
 ) => {
   return mapColours(image, (r, g, b) => {
-    const [h, s, l] = rgbToHsl(r, g, b)
+    const [h, s, l] = rgbBytesToHsl(r, g, b)
     const full = clamp01(s * (1 + masterSaturation / 100))
     return bytes(withLightness([h + masterHue / 360, full, l], l + masterLightness / 200))
   })

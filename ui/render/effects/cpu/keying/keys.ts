@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { hexToRgb, rgbToHsl } from '../../colours'
+import { hexToRgb, rgbBytesToHsl } from '../../colours'
 import { copyPixels, luma } from '../../pixels'
 import type { EffectOf } from '../../types'
 import { featherAlpha, keepByColour, softStep } from './alphaWeights'
@@ -26,7 +26,7 @@ export const applyKeylight: EffectOf<'keylight'> = (
   image,
   { keyColor, tolerance, softness, spillSuppression, edgeFeather = 0 },
 ) => {
-  const [keyHue, keySaturation] = rgbToHsl(...hexToRgb(keyColor))
+  const [keyHue, keySaturation] = rgbBytesToHsl(...hexToRgb(keyColor))
   const edge = tolerance / 100
   const soft = softness / 100
   const screen = screenOf(keyColor)
@@ -36,7 +36,7 @@ export const applyKeylight: EffectOf<'keylight'> = (
     const r = data[i]!
     const g = data[i + 1]!
     const b = data[i + 2]!
-    const [hue, full] = rgbToHsl(r, g, b)
+    const [hue, full] = rgbBytesToHsl(r, g, b)
     const saturation = Math.min(full, (3 * (Math.max(r, g, b) - Math.min(r, g, b))) / 255)
     const turn = Math.abs(hue - keyHue)
     const distance = Math.hypot(4 * Math.min(turn, 1 - turn), saturation - keySaturation)

@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import { hexToRgb, hslToRgb, rgbToHsl } from '../../colours'
+import { hexToRgb, hslToRgb, rgbBytesToHsl } from '../../colours'
 import { copyPixels } from '../../pixels'
 import { boxMean, type Plane } from '../../planes'
 import type { EffectOf } from '../../types'
@@ -10,11 +10,11 @@ export const applySpillSuppressor: EffectOf<'spill-suppressor'> = (
   { keyColor, suppressAmount, colorBalance },
 ) => {
   if (suppressAmount <= 0) return image
-  const [keyHue] = rgbToHsl(...hexToRgb(keyColor))
+  const [keyHue] = rgbBytesToHsl(...hexToRgb(keyColor))
   const out = copyPixels(image)
   const { data } = out
   for (let i = 0; i < data.length; i += 4) {
-    const [hue, saturation, lightness] = rgbToHsl(data[i]!, data[i + 1]!, data[i + 2]!)
+    const [hue, saturation, lightness] = rgbBytesToHsl(data[i]!, data[i + 1]!, data[i + 2]!)
     const turn = Math.abs(hue - keyHue)
     const likeness = 1 - 6 * Math.min(turn, 1 - turn)
     if (likeness <= 0 || saturation === 0) continue
