@@ -37,22 +37,22 @@ const stepsOf = (context: TaskContext, before: EditorState, label: string = TOOL
   projectPath: context.project.path,
   signal: context.signal,
   onStatus: (text: string, percent?: number) => context.step(text.replace(/…$/, ''), percent),
-  onProgress: (share: number) => context.setProgress(100 * share),
+  onProgress: (share: number) => context.setProgress(Math.floor(100 * share)),
   dispatch: (actions: EditorAction[]) => applyNewSource(context, before, actions, label),
 })
 
 export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
-  const { project } = context
-  const before = project.state()
+  const before = context.project.state()
   const { upscaleTimeline } = await import('@/making/upscale')
   const { done, failed } = await upscaleTimeline(before, {
     ...stepsOf(context, before),
     only: clip.id,
+    onProgress: (share) => context.setProgress(5 + 90 * share),
     dispatch(actions) {
       const made = actions.find(({ type }) => type === 'ADD_MEDIA')?.payload as MediaItem
       const marker = { mediaId: made.id, size: `${made.width}×${made.height}` }
       // First: the new source moves what else is kept there.
-      const note = markerAction(project, clip.id, 'aiUpscale', marker)
+      const note = markerAction(context.project, clip.id, 'aiUpscale', marker)
       applyNewSource(context, before, [...note, ...actions], TOOL.title)
     },
   })
