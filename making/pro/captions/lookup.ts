@@ -42,10 +42,9 @@ export function wordsLookup(
     return ownOf(item.id).length > 0 ? ownOf(item.id) : ownOf(same?.id)
   }
   return (clip) => {
-    const own = ownOf(clip.mediaId)
-    if (own.length > 0) return own
+    if (ownOf(clip.mediaId).length > 0) return ownOf(clip.mediaId)
     const { id, begins } = takeIn(isSpokenAnew(clip, media) ? { ...clip, takeOf: undefined } : clip, media)
     const filmed = mediumOf({ mediaId: id }, media)
-    return filmed ? shifted(wordsOf(filmed), begins) : own
+    return filmed ? shifted(wordsOf(filmed), begins) : []
   }
 }
