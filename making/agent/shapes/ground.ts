@@ -66,11 +66,12 @@ export function belowWords(film: Film, span: Span, canvas: Size): number {
   return Math.max(graphicTrackInsertIndex(tracks), topTrackCount(film), lowest + 1)
 }
 
-/** Told of a clip that nobody sees, since it lies on a track below what fills the picture. */
+/** Told of a clip that nobody sees, since its track is hidden or lies below what fills the picture. */
 export function hiddenNotes(film: Film, clip: TimelineClip, canvas: Size): string[] {
   const own = film.tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clip.id))
   // A locked track has not taken it.
   if (own < 0) return []
+  if (film.tracks[own]!.hidden) return ['nobody sees it: its track is hidden']
   const full = film.tracks
     .slice(0, own)
     .filter((track) => isDrawn(track) && !track.hidden)

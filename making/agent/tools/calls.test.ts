@@ -856,10 +856,13 @@ test.each<[string, ToolInput, string?]>([
   ['add_clip', { trackId: 'words', clip: { text: 'Hallo', start: 8, duration: 4 } }],
   ['add_clip', { trackId: 'low', clip: { mediaId: 'p', start: 2, duration: 4 } }, 'nobody sees it'],
   ['move_clip', { clipId: 'logo', trackId: 'low', start: 0 }, 'nobody sees it'],
-])('%s %j below the film is told that nobody sees it', async (name, input, warning) => {
+  ['add_clip', { trackId: 'off', clip: { mediaId: 'p', start: 2, duration: 4 } }, 'its track is hidden'],
+  ['move_clip', { clipId: 'logo', trackId: 'off', start: 0 }, 'its track is hidden'],
+])('%s %j where nobody sees it is told so', async (name, input, warning) => {
   const logo = clip('logo', 0, 2, { type: 'image', mediaId: 'p', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 4, { mediaId: 'm' }), clip('b', 4, 6, { mediaId: 'm' })])
-  const tracks = [track('up', [logo]), row, track('low', []), track('words', [], { type: 'text' })]
+  const off = track('off', [], { hidden: true })
+  const tracks = [off, track('up', [logo]), row, track('low', []), track('words', [], { type: 'text' })]
   const { result } = await callTool(name, input, project(tracks, { media }))
   expect(result.ok).toBe(true)
   expect(result.warnings ?? []).toEqual(warning ? [expect.stringContaining(warning)] : [])

@@ -145,8 +145,7 @@ export const addClip: AgentTool = {
         `a ${made.type} clip needs mediaId — media ids are in list_state.media, and import_media brings a new file in`,
       )
     const whole = { ...made, props: { ...made.props, ...withinFrame(state, made, notes) } as ClipProps }
-    notes.push(...underCaptionsNotes(state, whole))
-    notes.push(...paceNotes(whole, given.outPoint))
+    notes.push(...underCaptionsNotes(state, whole), ...paceNotes(whole, given.outPoint))
     const moves =
       animation && clip.type === 'text' ? buildTextClipAnimation(whole, presetsIn(animation)) : null
     notes.push(...(moves?.errors ?? []))
