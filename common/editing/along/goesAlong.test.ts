@@ -391,6 +391,17 @@ test('a slider that is drawn to and fro leaves what lies over its picture as it 
   expect(history.canUndo).toBe(false)
 })
 
+test.each(['text', 'shape', 'sticker', 'graphic'] as const)(
+  'of a %s that was cut in two, one piece is seen at a time also once its picture plays faster',
+  (type) => {
+    const pieces = [clip('S_a', 1, 4, { type }), clip('S_b', 5, 4, { type })]
+    const film = project([track('over', pieces, { syncLock: true }), track('t1', [take('A', 0, 12)])])
+    const speed = { mode: 'standard', rate: 2 } as const
+    const faster = run(film, { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed } })
+    expect(layout(faster, 'over')).toBe('S_a 0.5–2.5, S_b 2.5–6')
+  },
+)
+
 test('what is deleted along by hand is told, and what was meant is not', () => {
   const told: string[] = []
   const history = createEditorHistory(start(), { onLostAlong: (clips) => told.push(clipsInWords(clips)) })

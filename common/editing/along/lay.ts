@@ -3,6 +3,7 @@ import { besideCaptions, isCaption } from '@/common/captions'
 import { nextNumbered } from '@/common/names'
 import {
   clipEnd,
+  clipIs,
   type EditorState,
   inTimeOrder,
   SAME_TIME_S,
@@ -24,10 +25,10 @@ import { linkedSoundsAlong, namingAsNow } from './sounds/linked'
 /** In less nobody reads a title. */
 const READ_TITLE_S = 1
 
-/** Of two texts that would hide each other, the first one ends earlier, or the second one begins later. */
+/** Of two titles or drawings that would hide each other, the first ends earlier, or the second begins later. */
 function oneAfterAnother(first: TimelineClip, second: TimelineClip): TimelineClip[] | undefined {
   const areCaptions = isCaption(first) && isCaption(second)
-  const areTitles = first.type === 'text' && second.type === 'text' && isAtSamePlace(first, second)
+  const areTitles = first.type === second.type && !clipIs(first, 'medium') && isAtSamePlace(first, second)
   if (!areCaptions && !areTitles) return undefined
   const least = areCaptions ? READ_S : READ_TITLE_S - SAME_TIME_S
   const [ahead, beyond] = [second.start - first.start, clipEnd(second) - clipEnd(first)]
@@ -122,10 +123,6 @@ export function layAlong(after: EditorState, places: Places): EditorState {
     })
     if (come.size === 0) return track
     const ordered = inTimeOrder(clips)
-    const isRoomy = ordered.every(
-      (clip, at) => at === 0 || clip.start > clipEnd(ordered[at - 1]!) - SAME_TIME_S,
-    )
-    if (isRoomy) return { ...track, clips: ordered }
     // Titles of a picture that is gone are told of, and take no time from others.
     const isLeftOver = (clip: TimelineClip) => !isCaption(clip) && places.has(clip.id) && !come.has(clip.id)
     const { row, crowded } = inARow(ordered, come, isLeftOver)
