@@ -90,6 +90,20 @@ test('text that is saved while it is written is there, is written on, and one un
   await layerCount(0)
 })
 
+test('who writes more than the frame of a text has room for sees what is typed', async () => {
+  const { page } = app
+  const colour = () => page.$eval('[aria-label="Text bearbeiten"]', (field) => getComputedStyle(field).color)
+  await drag([500, 300], [800, 400])
+  await page.waitForSelector('[aria-label="Text bearbeiten"]')
+  await page.keyboard.type('Konzert')
+  expect(await colour()).toBe('rgba(0, 0, 0, 0)')
+  await page.keyboard.type(' im Hof der alten Brauerei')
+  await expect.poll(colour).not.toBe('rgba(0, 0, 0, 0)')
+  await page.keyboard.press('Escape')
+  await pressKeys(page, 'Control+KeyZ')
+  await layerCount(0)
+})
+
 test('an S of four points is closed, filled, bent and trimmed, and there after a restart', async () => {
   const { page } = app
   await page.keyboard.press('p')

@@ -19,8 +19,8 @@ const CAPS: Partial<Record<TextStyle['caps'], CSSProperties>> = {
 }
 
 /**
- * The field in which a text of the picture is written. Its letters are invisible: those that people see are
- * drawn by the picture itself, so that nothing moves when the field is gone.
+ * The field in which a text of the picture is written. Its letters are drawn by the picture itself, so that
+ * nothing moves when the field is gone; it shows its own while the text's frame has no room for all of them.
  */
 export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: TextEditOverlayProps) {
   const { place } = useStage()
@@ -58,7 +58,7 @@ export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: Te
 
   const placed = placeTextEditor(textDoc, world, place, pageTextMeasurer())
   if (!placed) return null
-  const { left, top, width, height, transform, scale, padding, lineHeight } = placed
+  const { left, top, width, height, transform, scale, padding, lineHeight, isCutOff } = placed
   const press = (event: KeyboardEvent) => {
     event.stopPropagation()
     const ends = event.key === 'Escape' || (event.key === 'Enter' && (event.ctrlKey || event.metaKey))
@@ -77,7 +77,7 @@ export function TextEditOverlay({ text, textDoc, world, onChange, onCommit }: Te
       onKeyUp={(event) => event.stopPropagation()}
       // Still the active one, it is saved or rests while another window has the focus.
       onBlur={() => (document.activeElement === field.current ? onCommit(true) : commit())}
-      className="absolute z-10 resize-none overflow-hidden border-0 bg-transparent p-0 text-transparent caret-accent outline-1 outline-accent outline-dashed selection:bg-accent/40 selection:text-transparent"
+      className={`absolute z-10 resize-none overflow-hidden border-0 p-0 caret-accent outline-1 outline-accent outline-dashed selection:bg-accent/40 ${isCutOff ? 'bg-surface-3 text-text' : 'bg-transparent text-transparent selection:text-transparent'}`}
       style={
         {
           left,

@@ -15,6 +15,7 @@ const PADDING = 0.25
 export function placeTextEditor(style: TextStyle, world: Mat3, view: ViewPlace, measurer: TextMeasurer) {
   const { bounds, lineHeight, lines } = layoutTextCached(style, measurer)
   const { box } = style
+  const inHighBox = box && layoutTextCached({ ...style, box: { ...box, h: 1e6 } }, measurer)
   const text = box
     ? { x: -box.w / 2, y: -box.h / 2, w: box.w, h: Math.max(box.h, bounds.h) }
     : lines.length > 0 && bounds.h > 0
@@ -22,13 +23,9 @@ export function placeTextEditor(style: TextStyle, world: Mat3, view: ViewPlace, 
       : { x: 0, y: -lineHeight / 2 - style.baselineShift, w: 0, h: lineHeight }
   const padding = style.size * PADDING
   const corner = compToScreen(mat3TransformPoint(world, [text.x - padding, text.y]), view)
-  const [a, b, d, e] = [world[0], world[1], world[3], world[4]].map((part) => part * view.zoom) as [
-    number,
-    number,
-    number,
-    number,
-  ]
-  const scale = Math.sqrt(Math.abs(a * e - b * d))
+  const [a, b, , d, e] = world
+  const size = Math.sqrt(Math.abs(a * e - b * d))
+  const scale = size * view.zoom
   if (!(scale > 0) || !Number.isFinite(scale) || !corner.every(Number.isFinite)) return null
   return {
     left: corner[0],
@@ -36,11 +33,12 @@ export function placeTextEditor(style: TextStyle, world: Mat3, view: ViewPlace, 
     // In pixels of the viewport, before the transform: that keeps the size and turns, mirrors or distorts.
     width: (text.w + 2 * padding) * scale,
     height: Math.max(text.h, lineHeight) * scale,
-    transform: `matrix(${[a, d, b, e].map((part) => part / scale).join(',')},0,0)`,
+    transform: `matrix(${[a, d, b, e].map((part) => part / size).join(',')},0,0)`,
     /** Pixels of the viewport for one of the layer. */
     scale,
     padding: padding * scale,
     lineHeight: lineHeight * scale,
+    isCutOff: inHighBox !== undefined && inHighBox.lines.length > lines.length,
   }
 }
 
