@@ -40,7 +40,8 @@ async function cut(film: string) {
   const path = localStorage.getItem('dev_editor_project')!
   const asset = await desktopApi!.assetAPI.import(path, film, 'link')
   if (!asset.success) throw new Error(asset.error)
-  const clip = { id: 'c1', type: 'video', title: 'Anna', mediaId: asset.uuid, start: 0, duration: 6 }
+  const shown = { mediaId: asset.uuid, start: 0, duration: 6, frameBlending: 'frame-mix' }
+  const clip = { id: 'c1', type: 'video', title: 'Anna', ...shown }
   const tracks = [{ id: 't1', name: 'Main Track', type: 'video', clips: [clip] }]
   await desktopApi!.timelineAPI.save(path, { tracks, projectDuration: 6 } as never)
 }
@@ -129,6 +130,8 @@ test('a film that is written anew while it is on the screen is seen and heard on
   await click(page, '[data-media-id]', { button: 'right' })
   await click(page, '[role=menu] ::-p-text(Neue Datei übernehmen)')
   await expect.poll(colour).toBe('0011')
+  // It lies over the video, mixed of two pictures.
+  await expect.poll(() => colourOf('canvas:not([data-scrub-picture])')).toBe('0011')
   await expect.poll(() => dragged(20)).toBe('0011')
   await play()
   await expect.poll(isHeard).toBe(true)

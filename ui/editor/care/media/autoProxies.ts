@@ -77,10 +77,8 @@ export function followProxies(editor: EditorContextValue): () => void {
     console.warn(`[useAutoProxy] Failed for ${assetId}:`, error)
     enter(assetId, null)
     // Its file may just have gone; once that is back, a copy is made.
-    void checkFiles(
-      editor,
-      getState().media.filter(({ id }) => id === assetId),
-    )
+    const items = getState().media.filter(({ id }) => id === assetId)
+    void checkFiles(editor, items)
   }
   const request = async (item: MediaItem, folder: string, profile: ProxyProfile) => {
     const assetId = item.id

@@ -65,9 +65,9 @@ export async function checkFiles(editor: Media, items: readonly MediaItem[] = ed
       const folder = isBack && now.status === 'replaced' && currentProject.get()?.path
       // What was drawn meanwhile shows the other one.
       if (folder) await api.assetAPI.relink(folder, item.id, path, true, true)
+      if (exists) globalThis.zerquillWindow?.noteChange(path)
       const updates = { status, ...(folder && { thumbnail: null }) }
       dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates } })
-      if (exists) globalThis.zerquillWindow?.noteChange(path)
       if (exists) forgetDrawn(item.id)
     }
     const { proxyPath, proxyStatus } = now

@@ -133,8 +133,7 @@ export async function playOtherFile(
   const mediaId = item.id
   const folder = withSlashes(project.path)
   const written = withSlashes(path)
-  const { width, height } = item
-  const needsProxy = assetNeedsProxy({ type: 'video', width, height, ...facts })
+  const needsProxy = assetNeedsProxy({ type: 'video', width: item.width, height: item.height, ...facts })
   const replace: EditorAction[] = [
     action,
     actionWith('UPDATE_MEDIA', {

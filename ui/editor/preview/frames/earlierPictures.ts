@@ -1,3 +1,4 @@
+import { fileNow } from '@/host/bridge'
 import type { ClipPicture } from '@/ui/render/effects'
 import { FrameReader } from './frameReader'
 
@@ -12,7 +13,7 @@ interface Kept {
 /** A video's pictures from before the present one, for effects that draw trails. */
 export class EarlierPictures {
   private reader: FrameReader | null = null
-  private address = ''
+  private file = ''
   private readonly pictures = new Map<number, Kept>()
   private last: Promise<unknown> = Promise.resolve()
   private loading: Promise<boolean> | undefined
@@ -73,8 +74,8 @@ export class EarlierPictures {
   }
 
   private turnTo(address: string, times: readonly number[]) {
-    if (address !== this.address) this.forget()
-    this.address = address
+    if (fileNow(address) !== this.file) this.forget()
+    this.file = fileNow(address)
     const wanted = new Set(times.map(keyOf))
     for (const [key, { picture }] of this.pictures)
       if (!wanted.has(key)) {

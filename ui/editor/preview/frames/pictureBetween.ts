@@ -1,4 +1,5 @@
 import type { VideoSample } from 'mediabunny'
+import { fileNow } from '@/host/bridge'
 import { FrameInterpolator } from '@/ui/render/interpolation'
 import { hasTelevisionColours, pixelsOf } from './framePixels'
 import type { ReadFrame } from './frameReader'
@@ -20,7 +21,7 @@ export async function pictureBetween({ frame, next, progress }: ReadFrame, addre
   if (!next || progress <= SAME_FRAME || progress >= 1 - SAME_FRAME) return null
   shared ??= new FrameInterpolator()
   const [a, b] = await Promise.all([readPixels(frame), readPixels(next)])
-  const key = `${address}@${frame.timestamp}`
+  const key = `${fileNow(address)}@${frame.timestamp}`
   const { data, width, height } = await shared.interpolate(a, b, progress, 'opticalFlow', key)
   return new ImageData(data, width, height)
 }

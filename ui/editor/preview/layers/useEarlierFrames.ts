@@ -25,8 +25,9 @@ export function useEarlierFrames(
     [],
   )
 
+  const address = addressOf(clip)
   const { count, isNeeded, ...moments } = earlierMoments(clip, effects, scene.fps)
-  const timeOf = (framesAgo: number) => moments.timeOf(framesAgo) + pictureDelayOf(clip, addressOf(clip))
+  const timeOf = (framesAgo: number) => moments.timeOf(framesAgo) + pictureDelayOf(clip, address)
   const isRead = clip.type === 'video' && isNeeded
   const times = () => Array.from({ length: count + 1 }, (_, framesAgo) => timeOf(framesAgo))
 
@@ -35,7 +36,6 @@ export function useEarlierFrames(
     count,
     /** Answers whether there are pictures that were not there before. */
     async load(): Promise<boolean> {
-      const address = addressOf(clip)
       if (!isRead || !address) return false
       pictures.current ??= new EarlierPictures()
       return pictures.current.load(address, times(), longestSide).catch((error: Error) => {
@@ -46,7 +46,6 @@ export function useEarlierFrames(
     },
     /** While a clip plays, what it shows is what its effects look back at: a second decoder would not keep up. */
     keep(picture: ClipPicture, width: number, height: number) {
-      const address = addressOf(clip)
       if (!isRead || !address) return
       pictures.current ??= new EarlierPictures()
       pictures.current.keep(address, times(), picture, width, height)
