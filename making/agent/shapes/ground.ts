@@ -66,23 +66,23 @@ export function belowWords(film: Film, span: Span, canvas: Size): number {
   return Math.max(graphicTrackInsertIndex(tracks), topTrackCount(film), lowest + 1)
 }
 
-/** Told of a clip that nobody sees, since its track is hidden or lies below what fills the picture. */
+/** Told of a clip that nobody sees or hears, by its track or by what fills the picture above that. */
 export function hiddenNotes(film: Film, clip: TimelineClip, canvas: Size): string[] {
   const own = film.tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clip.id))
   // A locked track has not taken it.
   if (own < 0) return []
-  if (film.tracks[own]!.hidden) return ['nobody sees it: its track is hidden']
+  const track = film.tracks[own]!
+  if (track.hidden) return ['nobody sees it: its track is hidden']
+  if (track.muted && clip.type === 'audio') return ['nobody hears it: its track is muted']
   const full = film.tracks
     .slice(0, own)
     .filter((track) => isDrawn(track) && !track.hidden)
     .flatMap(({ clips }) => clips.filter((one) => !one.disabled && areTogether(one, clip)))
     .filter((one) => fillsPicture(film, one, canvas))
-  const isHidden = full.length > 0 && hiddenUntil(full, clip.start) > clipEnd(clip) - CUT_TOLERANCE_S
-  return isHidden && isDrawn(film.tracks[own]!)
-    ? [
-        `nobody sees it: its track lies below ${listed(full)}, which fill the picture — it needs one above them`,
-      ]
-    : []
+  if (!isDrawn(track) || hiddenUntil(full, clip.start) <= clipEnd(clip) - CUT_TOLERANCE_S) return []
+  return [
+    `nobody sees it: its track lies below ${listed(full)}, which fill the picture — it needs one above them`,
+  ]
 }
 
 /** How what is no footage gets a place of its own in the film. */

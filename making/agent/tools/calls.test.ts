@@ -858,11 +858,12 @@ test.each<[string, ToolInput, string?]>([
   ['move_clip', { clipId: 'logo', trackId: 'low', start: 0 }, 'nobody sees it'],
   ['add_clip', { trackId: 'off', clip: { mediaId: 'p', start: 2, duration: 4 } }, 'its track is hidden'],
   ['move_clip', { clipId: 'logo', trackId: 'off', start: 0 }, 'its track is hidden'],
-])('%s %j where nobody sees it is told so', async (name, input, warning) => {
+  ['add_clip', { trackId: 'a1', clip: { type: 'audio', mediaId: 'm', start: 2, duration: 4 } }, 'muted'],
+])('%s %j where nobody sees or hears it is told so', async (name, input, warning) => {
   const logo = clip('logo', 0, 2, { type: 'image', mediaId: 'p', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 4, { mediaId: 'm' }), clip('b', 4, 6, { mediaId: 'm' })])
-  const off = track('off', [], { hidden: true })
-  const tracks = [off, track('up', [logo]), row, track('low', []), track('words', [], { type: 'text' })]
+  const closed = [track('off', [], { hidden: true }), track('a1', [], { muted: true })]
+  const tracks = [...closed, track('up', [logo]), row, track('low', []), track('words', [], { type: 'text' })]
   const { result } = await callTool(name, input, project(tracks, { media }))
   expect(result.ok).toBe(true)
   expect(result.warnings ?? []).toEqual(warning ? [expect.stringContaining(warning)] : [])
