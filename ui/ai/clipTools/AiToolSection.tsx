@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { isOfClip } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
 import { IconButton, PlainButton, SmallButton, Spinner } from '@/ui/shell/kit'
 import type { AiJob } from './job'
@@ -23,7 +24,7 @@ interface AiToolSectionProps {
 export function AiToolSection(props: AiToolSectionProps) {
   const { title, icon, job, clipId, hasResult, again, blockedReason, onStart, onDelete, leading, children } =
     props
-  const isOwn = job.clipId === clipId
+  const isOwn = isOfClip(clipId, job.clipId)
   const isRunning = job.running && isOwn
   const reason = blockedReason ?? (job.running && !isOwn ? 'Ein anderer Clip wird gerade verarbeitet' : null)
   const percent = Math.round(job.progress)

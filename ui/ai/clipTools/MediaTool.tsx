@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { type EditorAction, piecesOfTake } from '@/common/editing'
-import type { MediaItem, MediaKind, TimelineClip } from '@/common/project'
+import { isOfClip, type MediaItem, type MediaKind, type TimelineClip } from '@/common/project'
 import { createStore, type ReadableStore } from '@/common/store'
 import { runsForwards } from '@/common/timeline'
 import { addAIResultToMediaLibrary } from '@/making/generation'
@@ -115,7 +115,7 @@ export function MediaToolSection({ tool, clip, media }: ToolClip & { tool: Media
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
   const note = marker?.mediaId && tool.note?.(marker)
   // While its last step is written, the section still changes its height under the pointer.
-  const isReady = Boolean(marker?.mediaId) && !(job.running && job.clipId === clip.id)
+  const isReady = Boolean(marker?.mediaId) && !(job.running && isOfClip(clip.id, job.clipId))
   return (
     <AiToolSection
       {...frame}
