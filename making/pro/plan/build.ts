@@ -51,9 +51,12 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
   const endingRequest =
     lowering.endingRequest ?? (lowering.without?.has('Ende') || hasEnding(now) ? null : earlierEnding(state))
   // Another song gives way like the one that it replaces, which has left the film by now.
-  const ducked = lowering.musicRequest && !lowering.without?.has('Auto-Ducking') ? state : now
-  const isSaid = new Set(lowering.duckingRequest.map(({ musicTrack }) => musicTrack))
-  const duckedBefore = earlierDucking(ducked, state).filter(({ musicTrack }) => !isSaid.has(musicTrack))
+  const isLoweredAnew = lowering.musicRequest || lowering.duckingRequest.length > 0
+  const ducked = isLoweredAnew && !lowering.without?.has('Auto-Ducking') ? state : now
+  // Whoever says only how low it gets means those who spoke before.
+  const film = now.tracks.find(isMainTrack)?.name
+  const named = lowering.duckingRequest.flatMap((one) => (one.dialogTrack === film ? [] : one.musicTrack))
+  const duckedBefore = earlierDucking(ducked, state).filter(({ musicTrack }) => !named.includes(musicTrack))
   return {
     listing,
     lowering: {

@@ -358,6 +358,8 @@ describe('music that gives way', () => {
     expect(drawnIn(state)).toEqual(levels)
     expect(drawnIn(await by(state, 'Musik: "rock"'))).toEqual(levels)
     expect(drawnIn(await by(state, 'Musik: "rock"', low[1]!))[0]).toEqual([0, 15])
+    const lower = levels.map(([time, level]) => [time, level === 5 ? 4 : level])
+    expect(drawnIn(await by(state, 'Auto-Ducking: 12 dB'))).toEqual(lower)
   })
 
   test('does so under another voice', async () => {
