@@ -69,8 +69,12 @@ test.each([
   expect([range.min, range.max]).toEqual([min, expect.closeTo(max, 6)])
 })
 
-test('large values get few lines', () => {
-  expect(valueLines({ min: -20_000, max: 20_000 }).length).toBeLessThan(13)
+test.each([
+  ['large values', { min: -20_000, max: 20_000 }, [-20_000, -10_000, 0, 10_000, 20_000]],
+  ['a zoom of two percent a second', { min: 0, max: 3.45 }, [0, 1, 2, 3]],
+  ['a turn by 90 degrees', { min: -10, max: 100 }, [0, 25, 50, 75, 100]],
+])('%s get a few lines', (_, range, lines) => {
+  expect(valueLines(range).map(String)).toEqual(lines.map(String))
 })
 
 test('what roves changes at one speed, a position along its path', () => {

@@ -1,3 +1,4 @@
+import { hundredths } from '@/common/basics'
 import { isInClip } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
 import { GridLines } from '../drawing/GridLines'
@@ -42,7 +43,7 @@ function Grid({ plot, mode, active }: GraphCurvesProps) {
         times={timeLines(plot.duration).map((time) => ({ at: plot.xOf(time), label: `${time.toFixed(1)}s` }))}
         values={valueLines(plot.range).map((value) => ({
           at: plot.yOf(value),
-          label: `${Math.round(value)}${unit}`,
+          label: `${hundredths(value)}${unit}`,
         }))}
       />
       <rect

@@ -1,7 +1,7 @@
 import { clamp, extentOf } from '@/common/basics'
 import { bezierPointsOf } from '@/common/easing'
 import { isInClip, type Point } from '@/common/project'
-import { multiples } from '../drawing/lines'
+import { multiples, roundStep } from '../drawing/lines'
 import { type KeyframeLists, type KeyframeRef, numberOf, speedAt } from './curves'
 
 export const GRAPH_CANVAS_WIDTH = 600
@@ -61,12 +61,11 @@ export function plotOf(size: { width: number; height: number }, duration: number
 export const timeLines = (duration: number) =>
   multiples(0, duration, duration <= 5 ? 0.5 : duration <= 10 ? 1 : duration <= 60 ? 2 : duration / 20)
 
-/** Steps are round numbers; a value of thousands gets no more lines than one of a hundred. */
+/** Steps are round numbers; a value of thousands has as few lines as one of a hundred, a slow move as many. */
 export function valueLines({ min, max }: Range): number[] {
   const span = max - min
   const step = span <= 50 ? 10 : span <= 200 ? 25 : span <= 500 ? 50 : 100
-  const wide = span / step > 12 ? 10 ** Math.ceil(Math.log10(span / 12)) : step
-  return multiples(min, max, wide)
+  return multiples(min, max, span < 2 * step || span > 12 * step ? roundStep(span, 6) : step)
 }
 
 export function speedUnit(property: string | null): string {
