@@ -163,6 +163,18 @@ test('a film that plays stands on the keyframe that somebody wants to edit', asy
   await page.waitForSelector('aside button[title="Keyframe entfernen"]')
 })
 
+test('keyframes are pasted at the playhead of their own clip, also once that was cut', async () => {
+  const { page } = app
+  await page.click('[aria-label="Graph Editor"]')
+  await pressKeys(page, 'Control+KeyA')
+  await pressKeys(page, 'Control+KeyC')
+  for (let step = 0; step < 3; step++) await pressKeys(page, 'Shift+ArrowRight')
+  await pressKeys(page, 'Control+KeyK')
+  for (let step = 0; step < 3; step++) await pressKeys(page, 'Shift+ArrowRight')
+  await pressKeys(page, 'Control+KeyV')
+  await page.waitForSelector('[data-clip-id] button[aria-label*="@ 0.5"]')
+})
+
 test('the list of easing curves stays while it asks, and shows what is left', async () => {
   const { page } = app
   await page.click('button[title="Ease Presets"]')

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { clamp } from '@/common/basics'
-import { type BezierHandles, type EasingName, findClip, type TimelineClip } from '@/common/project'
+import { type BezierHandles, type EasingName, findClip, isOfClip, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, isModalOpen, isTypingTarget, listen, PlainButton, toggled } from '@/ui/shell/kit'
 import { useKept } from '@/ui/shell/store'
@@ -83,8 +83,8 @@ export function GraphEditor({ clip, onClose }: { clip: TimelineClip; onClose: ()
   const paste = () => {
     if (copied.length === 0) return
     // At the beginning of their own clip they would replace what is animated there.
-    const at = copiedFrom === clip.id ? clamp(playhead.getEditTime() - clip.start, 0, clip.duration) : 0
-    const pasted = pasteKeyframes(clip, copied, at)
+    const at = isOfClip(clip.id, copiedFrom) ? playhead.getEditTime() - clip.start : 0
+    const pasted = pasteKeyframes(clip, copied, clamp(at, 0, clip.duration))
     apply(pasted, { label: 'Keyframes einfügen' })
     setMoments([new Set(pasted.map(({ payload }) => momentOf(clip, payload.property, payload.keyframe)))])
   }
