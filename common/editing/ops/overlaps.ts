@@ -15,7 +15,7 @@ export const overlapsOn = (clips: readonly TimelineClip[]): Pair[] => {
   return found
 }
 
-const keyOf = ([one, other]: Pair) => `${one.id} ${other.id}`
+export const keyOf = ([one, other]: Pair) => `${one.id} ${other.id}`
 
 /** The first two clips that a change has laid onto each other. */
 export function newOverlap(before: EditorState, after: EditorState): Pair | undefined {

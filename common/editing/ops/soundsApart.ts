@@ -7,11 +7,9 @@ import {
 } from '@/common/project'
 import { findClip, updateTrack, withoutEntry } from './find'
 import { isHeld } from './locks'
-import { overlapsOn } from './overlaps'
+import { keyOf, overlapsOn } from './overlaps'
 import { insertClip } from './place'
 import { withFreeSoundTrack } from './sound'
-
-const keyOf = (pair: readonly TimelineClip[]) => pair.map(({ id }) => id).join(' ')
 
 /** Of two clips that came to lie on each other, the sound that only followed its picture there. */
 function followerOf(

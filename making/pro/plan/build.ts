@@ -34,9 +34,6 @@ interface Extras {
   graphics: DrawnGraphics | null
 }
 
-const hasEnding = ({ tracks }: EditorState) =>
-  tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
-
 /** What the plan alone makes of a film. What an earlier one gave comes again where it says nothing of it. */
 export function lowered(state: EditorState, { text, media, sources, narration, ...agreed }: Prepared) {
   const listing = [...listed(state, media), ...frameActions(state, sources)]
@@ -48,15 +45,16 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
     ...agreed,
   })
   const now = reduced(withMedia, lowering.actions)
-  const endingRequest =
-    lowering.endingRequest ?? (lowering.without?.has('Ende') || hasEnding(now) ? null : earlierEnding(state))
+  const film = now.tracks.find(isMainTrack)
+  const isEnded = lowering.without?.has('Ende') || film?.clips.some(({ isEnding }) => isEnding)
+  const endingRequest = lowering.endingRequest ?? (isEnded ? null : earlierEnding(state))
   // Another song gives way like the one that it replaces, which has left the film by now.
   const isLoweredAnew = lowering.musicRequest || lowering.duckingRequest.length > 0
   const ducked = isLoweredAnew && !lowering.without?.has('Auto-Ducking') ? state : now
   // Whoever says only how low it gets means those who spoke before.
-  const film = now.tracks.find(isMainTrack)?.name
-  const named = lowering.duckingRequest.flatMap((one) => (one.dialogTrack === film ? [] : one.musicTrack))
-  const duckedBefore = earlierDucking(ducked, state).filter(({ musicTrack }) => !named.includes(musicTrack))
+  const said = lowering.duckingRequest.filter(({ dialogTrack }) => dialogTrack !== film?.name)
+  const songs = said.map(({ musicTrack }) => musicTrack)
+  const duckedBefore = earlierDucking(ducked, state).filter(({ musicTrack }) => !songs.includes(musicTrack))
   return {
     listing,
     lowering: {
