@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
 import type { UnsavedWork } from '@/host/bridge'
@@ -50,7 +51,10 @@ test('a gathered medium stays itself and outlives its source', async () => {
   await changeIndex(path, ({ assets }) => Object.assign(assets[uuid]!, { removed: true }))
   expect(await relinkMedium(path, uuid, outside, true)).toMatchObject({ success: true })
   expect(await record()).toMatchObject({ storage: 'external', removed: true })
-  expect(await gatherMedium(path, uuid, outside)).toMatchObject({ success: true })
+  // Whoever has given up on a large file begins anew while it is still copied.
+  const gatherAfter = (ms: number) => sleep(ms).then(() => gatherMedium(path, uuid, outside))
+  await Promise.all([0, 20].map(gatherAfter))
+  expect(readdirSync(join(path, 'assets/media/audio'))).toHaveLength(1)
   await rm(outside)
   expect(await record()).toMatchObject({ storage: 'internal', filename: 'Ton – 1.wav', removed: true })
   expect(existsSync(join(path, (await record()).local_path!))).toBe(true)
