@@ -104,6 +104,9 @@ test('a film follows the look, the rhythm, the people and the things of a refere
   app.chooseFiles([film])
   await click(page, 'button[aria-label="Bild oder Video hochladen"]')
   await page.waitForSelector('button[aria-label="Hafen.mp4 ansehen"] img')
+  // Whoever looks at the templates has it again afterwards.
+  for (const source of ['Vorlage', 'Referenz']) await click(page, `[aria-label="Stil"] ::-p-text(${source})`)
+  await page.waitForSelector('button[aria-label="Hafen.mp4 ansehen"] img')
   await order()
   await untilFilm(app, '„Rossi gegen Dienstag“')
   await click(page, 'button ::-p-text(Referenz wird gelesen)')

@@ -53,6 +53,8 @@ export function LookRows({ brief, onChange, disabled }: RowProps) {
   const [error, setError] = useState('')
   const isReference = Boolean(brief.reference) || wantsReference
   const taken = useRef(0)
+  /** For whoever only looks at the templates. */
+  const former = useRef<typeof brief.reference>(null)
   /** Whoever removes a file that is still being looked at wants it neither then nor later. */
   const forget = () => {
     taken.current++
@@ -63,11 +65,8 @@ export function LookRows({ brief, onChange, disabled }: RowProps) {
     if (!file) return
     forget()
     const own = taken.current
-    setPrepared({
-      fileName: file.name,
-      kind: file.type.startsWith('image/') ? 'image' : 'video',
-      state: 'optimizing',
-    })
+    const kind = file.type.startsWith('image/') ? 'image' : 'video'
+    setPrepared({ fileName: file.name, kind, state: 'optimizing' })
     const [reference, problem] = await describeReferenceFile(file).then(
       (found) => [found, ''] as const,
       (reason) => [null, inWords(reason)] as const,
@@ -89,7 +88,8 @@ export function LookRows({ brief, onChange, disabled }: RowProps) {
             if (isReference === (source === 'reference')) return
             forget()
             setWantsReference(source === 'reference')
-            if (source === 'preset' && brief.reference) onChange({ reference: null })
+            onChange({ reference: former.current })
+            former.current = brief.reference
           }}
         />
       </LabeledRow>
