@@ -7,6 +7,7 @@ import {
   isMainTrack,
   isRemapped,
   isSameTime,
+  SAME_TIME_S,
   SHORTEST_CLIP_S,
   sourceRange,
   type TimelineTrack,
@@ -19,10 +20,11 @@ import { withEdges } from '../ops/cut'
 import { withEnd, withStart } from '../ops/edges'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { headroom, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
-import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
+import { followMoves, isBoundToPicture, movesBetween, pictureOf, soundsOf } from '../ops/links'
+import { isHeld } from '../ops/locks'
 import { onSamePictures } from '../ops/moments'
+import { replaceClips } from '../ops/replace'
 import { nudgeEdge, resized } from '../ops/trim'
-import { trimAway } from '../ops/trimAway'
 import { leaving, merging, step } from '../reducer/definition'
 
 interface ClipTarget {
@@ -122,6 +124,28 @@ const rippleTrim = (edge: 'start' | 'end') =>
       out: payload.newOutPoint ?? payload.outPoint ?? range.out,
     })
     return resized(state, found, trimmed, true)
+  }
+
+/** Takes away what a clip plays before or behind a time, with its sounds there, and closes the gap. */
+const trimAway = (side: 'start' | 'end') =>
+  function trim(state: EditorState, { clipId, time }: { clipId: string; time: number }): EditorState {
+    const found = findClip(state.tracks, clipId)
+    if (!found) return state
+    const { clip } = found
+    if (time < clip.start + SAME_TIME_S || time > clipEnd(clip) - SAME_TIME_S) return state
+    const trimmed = side === 'start' ? withStart(clip, time) : withEnd(clip, time - clip.start)
+    // It stays where it begins, since its sounds would come to lie before the film on the way there; a sound stays with its
+    // picture.
+    const { start } = isBoundToPicture(state, clip) ? trimmed : clip
+    const sounds = new Set(side === 'end' ? soundsOf(state, clipId) : [])
+    const closed = resized(state, found, { ...trimmed, start }, true)
+    return replaceClips(closed, (one, on) => {
+      // Of a voice that goes on behind its picture, as much is heard behind the new end.
+      const late = clipEnd(one) - clipEnd(clip)
+      if (late < SAME_TIME_S || !sounds.has(one.id) || isHeld(on, one)) return undefined
+      const duration = time + late - one.start
+      return duration > SAME_TIME_S ? [withEnd(one, duration)] : []
+    })
   }
 
 interface Roll {

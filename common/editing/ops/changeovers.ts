@@ -1,4 +1,4 @@
-import { clamp, groupedBy } from '@/common/basics'
+import { clamp, groupedBy, sum } from '@/common/basics'
 import {
   clipEnd,
   clipsById,
@@ -76,22 +76,31 @@ function changesAsBefore([one, next, was, nextWas]: (Voice | undefined)[]): numb
     : null
 }
 
+/** What is heard of each picture. */
+function voicesIn({ tracks, linkedPairs }: EditorState): ReadonlyMap<string, FoundClip[]> {
+  const leaders = new Map(linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
+  const found = tracks.flatMap((track) => track.clips.map((clip) => ({ clip, track })))
+  const led = found.filter(({ clip }) => leaders.has(clip.id))
+  return groupedBy(led, ({ clip }) => leaders.get(clip.id)!)
+}
+
+/** For how long two pictures are heard at once, into how many pieces their voices may be cut. */
+const togetherFor = (one: readonly FoundClip[] = [], other: readonly FoundClip[] = []) =>
+  sum(one.flatMap(({ clip }) => other.map((beside) => Math.max(0, sharedTime(clip, beside.clip)))))
+
 /**
  * Voices that an edit of their pictures has brought over each other from two tracks: each evening of a play has a recorder
  * of its own. Of a picture that has voices on several tracks, each goes with those beside it there.
  */
 function meetingsAcross(
   before: EditorState,
-  { tracks }: EditorState,
+  after: EditorState,
   leaders: ReadonlyMap<string, string>,
 ): ReturnType<typeof overlapsOn> {
-  const main = tracks.find(isMainTrack)
-  const spoken = tracks.filter(({ clips }) => clips.some(({ id }) => leaders.has(id)))
+  const main = after.tracks.find(isMainTrack)
+  const spoken = after.tracks.filter(({ clips }) => clips.some(({ id }) => leaders.has(id)))
   if (!main || spoken.length < 2 || before.tracks.some(({ clips }) => clips === main.clips)) return []
-  const led = spoken.flatMap((track) =>
-    track.clips.flatMap((clip): FoundClip[] => (leaders.has(clip.id) ? [{ clip, track }] : [])),
-  )
-  const voices = groupedBy(led, ({ clip }) => leaders.get(clip.id)!)
+  const voices = voicesIn(after)
   const speaking = inTimeOrder(main.clips).flatMap(({ id }) => (voices.has(id) ? [voices.get(id)!] : []))
   const met = speaking.slice(1).flatMap((next, i) => {
     const ones = speaking[i]!
@@ -105,33 +114,28 @@ function meetingsAcross(
   })
   if (!met.length) return []
   const old = clipsById(before.tracks)
-  const film = new Set(before.tracks.find(isMainTrack)?.clips.map(({ id }) => id))
-  const voicesThen = before.linkedPairs.flatMap(({ audioClipId, videoClipId }) => {
-    const voice = film.has(videoClipId) && old.get(audioClipId)
-    return voice ? [{ voice, videoClipId }] : []
-  })
+  const film = before.tracks.find(isMainTrack)?.clips ?? []
+  const voicesThen = voicesIn(before)
   const pictures = new Map(main.clips.map((clip) => [clip.id, clip]))
   /** Copies sound as what they were made of; only where both reach over the cut one of them is too much. */
-  const isMeant = (pair: readonly [TimelineClip, TimelineClip]) => {
-    const [one, next] = pair
+  const isMeant = ([one, next]: readonly [TimelineClip, TimelineClip]) => {
     const cut = pictures.get(leaders.get(next.id)!)!.start
     // A sound that was taken out of its picture was heard there before.
-    const isOneNew = pair.filter(({ id }) => !old.has(leaders.get(id)!)).length === 1
+    const isOneNew = [one, next].filter(({ id }) => !old.has(leaders.get(id)!)).length === 1
     return !isOneNew || clipEnd(one) < cut + SEAM_S || next.start > cut - SEAM_S
   }
   return met.filter((pair) => {
-    const [one, next] = pair.map(({ id }) => old.get(id))
-    const was = one && next ? Math.max(0, sharedTime(one, next)) : 0
-    if (((!one || !next) && isMeant(pair)) || sharedTime(...pair) <= was + SEAM_S) return false
+    const [one, next] = pair.map(({ id }) => leaders.get(id)!) as [string, string]
+    const was = togetherFor(voicesThen.get(one), voicesThen.get(next))
+    const is = togetherFor(voices.get(one), voices.get(next))
+    if ((pair.some(({ id }) => !old.has(id)) && isMeant(pair)) || is <= was + SEAM_S) return false
     // Who spoke as long beside another neighbour, or at another speed, was laid so.
-    return pair.every((clip, i) => {
-      const was = [one, next][i]
-      if (!was) return true
-      const leader = leaders.get(was.id)
-      const beside = voicesThen.map(({ voice, videoClipId }) =>
-        videoClipId === leader ? 0 : sharedTime(was, voice),
-      )
-      return sharedTime(...pair) * meanRate(clip) > Math.max(0, ...beside) * meanRate(was) + SEAM_S
+    return pair.every((clip) => {
+      const then = old.get(clip.id)
+      const leader = leaders.get(clip.id)!
+      const others = film.filter(({ id }) => id !== leader)
+      const beside = others.map(({ id }) => togetherFor(voicesThen.get(leader), voicesThen.get(id)))
+      return !then || is * meanRate(clip) > Math.max(0, ...beside) * meanRate(then) + SEAM_S
     })
   })
 }
