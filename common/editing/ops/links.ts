@@ -4,6 +4,7 @@ import {
   areOfOneClip,
   type ClipField,
   type Composition,
+  clipEnd,
   clipFieldsWhere,
   clipsById,
   type EditorState,
@@ -11,13 +12,14 @@ import {
   isOfClip,
   type LinkedPair,
   SAME_TIME_S,
+  SEAM_S,
   sharedTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { ownerAmong } from './cutSounds'
 import { startingAt } from './edges'
-import { allClips, mapAllClips, mapKeeping, mapList } from './find'
+import { allClips, mapAllClips, mapKeeping, mapList, withClips } from './find'
 import { mapFreeClips } from './locks'
 import { renameMattes } from './mattes'
 
@@ -330,11 +332,19 @@ export function followMoves(state: EditorState, moves: Map<string, number>): Edi
       if (!moves.has(partner) && partners(partner).every((other) => moves.get(other) === delta))
         following.set(partner, delta)
   if (!following.size) return state
-  return mapFreeClips(state, (clip, track) => {
+  const gone: Replacements = new Map()
+  const moved = mapFreeClips(state, (clip, track) => {
     // The main track decides itself where its clips lie.
     const delta = isMainTrack(track) ? 0 : following.get(clip.id)
+    if (delta && clipEnd(clip) + delta < SEAM_S) gone.set(clip.id, [])
     return delta ? startingAt(clip, clip.start + delta) : clip
   })
+  if (!gone.size) return moved
+  const isHeard = ({ id }: TimelineClip) => !gone.has(id)
+  const tracks = mapKeeping(moved.tracks, (track) =>
+    track.clips.every(isHeard) ? track : withClips(track, track.clips.filter(isHeard)),
+  )
+  return carryOver({ ...moved, tracks }, gone)
 }
 
 /** Which clips start elsewhere in the new list, and by how much. */

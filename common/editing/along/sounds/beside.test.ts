@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type EditorState, sourceRange } from '@/common/project'
+import { clipEnd, type EditorState, sourceRange } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import { sourceTimeAt } from '@/common/timeline'
 import { linkPair } from '../../ops/links'
@@ -66,8 +66,13 @@ test.each<[string, EditorAction[]]>([
   )
   expect(pieces.length).toBeGreaterThan(0)
   const moved = run(edited, { type: 'DELETE_CLIP', payload: { clipId: 'A', forceRipple: true } })
-  const shifts = pieces.map(({ id, start: was }) => round(clipOf(moved, id).start - was))
   // What was heard before the film began is cut off.
+  const heard = pieces.filter((piece) => clipEnd(piece) > 4)
+  const left = moved.tracks.flatMap(({ clips }) =>
+    clips.filter(({ id }) => pieces.some((one) => one.id === id)),
+  )
+  expect(left).toHaveLength(heard.length)
+  const shifts = heard.map(({ id, start: was }) => round(clipOf(moved, id).start - was))
   expect(shifts.filter((by) => by !== -4 && by !== -3)).toEqual([])
 })
 
