@@ -59,9 +59,10 @@ export function overwriteWith(
 
 /** Voices of a picture that go on below what was laid over it there, until their next piece. */
 const coveredVoices = (state: EditorState, picture: TimelineClip) =>
-  soundsOf(state, picture.id).filter((id) => {
+  soundsOf(state, picture.id).filter((id, _, own) => {
     const voice = findClip(state.tracks, id)
-    return voice?.track.clips.some((next) => goesOn({ clip: voice.clip, picture }, next))
+    const others = voice?.track.clips.filter((clip) => !own.includes(clip.id))
+    return others?.some((next) => goesOn({ clip: voice!.clip, picture }, next))
   })
 
 /** Puts clips on their tracks and moves later material aside, on sync-locked tracks too. */
