@@ -140,7 +140,7 @@ export const StarButton = ({ isOn, onToggle, on, small, title }: StarButtonProps
     onClick={alone(() => onToggle())}
     className={cx(
       isOn && 'text-warning!',
-      on === 'picture' && 'absolute! bg-scrim',
+      on === 'picture' && 'absolute! bg-scrim!',
       on === 'picture' && (small ? 'top-0 right-0 size-4!' : 'top-1 right-1 size-6!'),
       on && !isOn && 'opacity-0 focus-visible:opacity-100 group-hover/tile:opacity-100',
     )}

@@ -91,7 +91,7 @@ function Views({ clips, scene }: MultiViewProps) {
       <IconButton
         icon="close"
         title="3D-Ansichten schließen"
-        className="absolute top-1 right-1"
+        className="absolute top-1 right-1 bg-scrim! text-text!"
         onClick={() => leave()}
       />
     </div>
