@@ -1,5 +1,6 @@
 import { readdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { button, click, ffmpeg, importFilm, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
@@ -65,4 +66,21 @@ test('a picture whose disk is away says so, and shows again for who brings that 
   renameSync(away, here)
   await page.evaluate(() => void dispatchEvent(new Event('focus')))
   await page.waitForSelector(failure, { hidden: true })
+})
+
+test('whoever tries in vain to save by the Enter key can press it again once the disk is back', async () => {
+  const { page } = app
+  await page.waitForSelector('[role=status][title^="Gespeichert"]')
+  const [here, away] = [join(places()[0], '../..'), join(app.projectsRoot, '.away')]
+  renameSync(here, away)
+  for (const keys of ['KeyM', 'Control+KeyS']) await pressKeys(page, keys)
+  await click(page, '[role=status] button')
+  await page.waitForSelector('[role=dialog] button:focus')
+  await page.keyboard.press('Enter')
+  // What loses the focus does so with the next picture.
+  await sleep(300)
+  expect(await page.$('[role=dialog] button:focus')).not.toBeNull()
+  renameSync(away, here)
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[title^="Gespeichert um"]')
 })

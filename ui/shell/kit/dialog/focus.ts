@@ -52,7 +52,7 @@ function keepPlace(page: HTMLElement): void {
   const changes = new MutationObserver((records) => {
     if (!last || document.activeElement !== document.body) return
     // Elsewhere it may be long until it is enabled again, and Space is meant for the film by then.
-    if (last.isConnected) return last.matches('[aria-modal] :enabled') && focusAgain(last)
+    if (last.isConnected) return last.matches('[role=dialog] :enabled') && focusAgain(last)
     const gap = records.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)))
     beside = gap && controlBeside(gap.target, gap.previousSibling)
     // The Enter that ends a field would press what is beside it.
