@@ -53,7 +53,7 @@ export function EntityPictures({ folder, id, name, images, onChange, onCopying }
             <SmallIconButton
               icon="close"
               title="Bild entfernen"
-              className="absolute top-1 right-1 bg-surface-2/80"
+              className="absolute top-1 right-1 bg-surface-2/80!"
               onClick={() => onChange((known) => known.filter((other) => other !== image))}
             />
           </div>

@@ -10,7 +10,6 @@ import { CompareMenu, PreviewZoomMenu, ScopesToggle } from './MonitorMenus'
 
 const TrimFrames = lazy(async () => ({ default: (await import('./TrimFrames')).TrimFrames }))
 
-const OVER_PICTURE = 'bg-scrim text-text'
 const ON_HOVER =
   'opacity-0 transition-opacity duration-150 group-hover/monitor:opacity-100 focus-within:opacity-100'
 
@@ -63,22 +62,17 @@ function MonitorTransport() {
       ref={bar}
       className={`absolute bottom-3 left-1/2 z-20 flex -translate-x-1/2 gap-1 rounded-full bg-scrim p-1 ${ON_HOVER}`}
     >
-      <CommandButton
-        icon="skip_previous"
-        command="playback.start"
-        title="Zum Anfang"
-        className={OVER_PICTURE}
-      />
+      <CommandButton icon="skip_previous" command="playback.start" title="Zum Anfang" className="text-text" />
       <CommandButton
         icon={playing ? 'pause' : 'play_arrow'}
         command="playback.play"
         title={playing ? 'Pause' : 'Abspielen'}
-        className={OVER_PICTURE}
+        className="text-text"
       />
       <IconButton
         icon="skip_next"
         title="Vorwärts springen"
-        className={OVER_PICTURE}
+        className="text-text"
         onClick={() => clock.seek(clock.getTime() + 1)}
       />
     </div>
@@ -95,12 +89,12 @@ function FullscreenButton() {
   const { active, toggle } = usePreviewFullscreen()
   const bottom = useBottom('bottom-right')
   return (
-    <div className={`absolute right-3 ${bottom} z-20 ${ON_HOVER}`}>
+    <div className={`absolute right-3 ${bottom} z-20 flex rounded-full bg-scrim ${ON_HOVER}`}>
       <IconButton
         icon={active ? 'fullscreen_exit' : 'fullscreen'}
         title={active ? 'Vollbild beenden (Esc)' : 'Vollbild'}
         aria-label={active ? 'Vollbild beenden' : 'Vollbild'}
-        className={OVER_PICTURE}
+        className="text-text"
         onClick={toggle}
       />
     </div>
