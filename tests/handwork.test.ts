@@ -108,6 +108,8 @@ test('a stroke of paint stays on the picture until it is taken back', async () =
   }
   await paint([60, 20], [80, 30])
   await expect.poll(async () => (await middleOf('red'))?.x).toBeCloseTo(70, 0)
+  // They would show through the tool's own bar.
+  await app.page.waitForSelector('[aria-label=Programmmonitor] [title^=Abspielen]', { hidden: true })
   expect((await middleOf('red'))!.y).toBeCloseTo(25, 0)
   await pressKeys(app.page, 'Control+KeyZ')
   await expect.poll(() => middleOf('red')).toBeNull()

@@ -60,7 +60,7 @@ function MonitorTransport() {
   return (
     <div
       ref={bar}
-      className={`absolute bottom-3 left-1/2 z-20 flex -translate-x-1/2 gap-1 rounded-full bg-scrim p-1 ${ON_HOVER}`}
+      className={`absolute bottom-3 left-1/2 z-20 flex -translate-x-1/2 gap-1 rounded-full bg-scrim p-1 group-has-[[data-hand-tool]]/monitor:invisible ${ON_HOVER}`}
     >
       <CommandButton icon="skip_previous" command="playback.start" title="Zum Anfang" className="text-text" />
       <CommandButton
