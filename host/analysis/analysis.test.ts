@@ -112,10 +112,14 @@ test('a chosen interpreter counts at once, and the one of the system when that i
   const { registerVdm2Handlers } = await import('.')
   registerVdm2Handlers({ shell: { openFileDialog: async () => [python] } } as never)
   const choose = () => runHandler(sender, 'vdm2:choose-python', [])
-  writeFileSync(python, `#!/bin/sh\necho "ModuleNotFoundError: No module named 'cv2'" >&2\nexit 1`, {
-    mode: 0o755,
-  })
-  expect(await choose()).toMatchObject({ error: 'Damit läuft die Analyse nicht: cv2 fehlt.' })
+  for (const [last, lack] of [
+    [`echo "ModuleNotFoundError: No module named 'cv2'" >&2`, 'cv2 fehlt'],
+    // As with packages that were made for another processor.
+    ['kill -ILL $$', 'es endet ohne Meldung'],
+  ]) {
+    writeFileSync(python, `#!/bin/sh\n${last}\nexit 1`, { mode: 0o755 })
+    expect(await choose()).toMatchObject({ error: `Damit läuft die Analyse nicht: ${lack}.` })
+  }
   rmSync(python)
   symlinkSync('/usr/bin/python3', python)
   expect(await choose()).toEqual({ success: true, chosen: true })

@@ -17,7 +17,7 @@ export async function lackOf(interpreter: string): Promise<string | null> {
   if (code === 9) return 'Python 3.9 oder neuer ist nötig'
   if (timedOutMs) return 'keine Antwort'
   const module = /No module named '(\w+)'/.exec(stderr)?.[1]
-  return spawnError ?? (module ? `${module} fehlt` : stderr.trim().slice(-200))
+  return spawnError ?? (module ? `${module} fehlt` : stderr.trim().slice(-200) || 'es endet ohne Meldung')
 }
 
 const HEARS = 'import sys, importlib.util as found; sys.exit(found.find_spec("faster_whisper") is None)'
