@@ -49,23 +49,20 @@ const UI_PATH_LINES = [
 
 const names = (tabs: readonly InspectorTab[]) => tabs.map(({ name }) => name).join('/')
 
-function categoriesLabel(tabs: readonly string[]): string {
+export function inspectorOf(clipType: string): string {
   const nameOf = (id: string) => {
     if (id === TEXT_SUBCATEGORIES) return names(TEXT_SUBTABS)
     // "__shape_inspector__": these clips have one of their own.
     if (id.startsWith('__')) return `own ${id.split('_').filter(Boolean).join(' ')}`
     return INSPECTOR_CATEGORIES.find((category) => category.id === id)?.name ?? id
   }
-  return tabs.map(nameOf).join('/')
+  return (INSPECTOR_TABS_BY_CLIP_TYPE[clipType] ?? []).map(nameOf).join('/')
 }
 
 function inspectorCategoriesLine(): string {
-  const types = groupedBy(Object.entries(INSPECTOR_TABS_BY_CLIP_TYPE), ([, tabs]) => categoriesLabel(tabs))
-  const groups = [...types].map(([label, own]) => `${own.map(([type]) => type).join(',')}: ${label}`)
-  return [
-    `- Eigenschaften (Inspector) categories by clip type — ${groups.join('; ')}.`,
-    `  Sub-tabs: Video ${names(VIDEO_SUBTABS)}; Audio ${names(AUDIO_SUBTABS)}; Animation ${names(ANIMATION_CATEGORIES)}.`,
-  ].join('\n')
+  const types = groupedBy(Object.keys(INSPECTOR_TABS_BY_CLIP_TYPE), inspectorOf)
+  const groups = [...types].map(([label, own]) => `${own.join(',')}: ${label}`)
+  return `- Eigenschaften (Inspector) categories by clip type — ${groups.join('; ')}.`
 }
 
 const shortLabel = (label: string) => label.split(' (')[0]!.split(' — ')[0]!.replace(/…$/, '').trim()
@@ -88,6 +85,7 @@ export const editorUiPromptBlock = (): string =>
       .map(({ label }) => label)
       .join(', ')} (also in the Fenster menu). No workspaces.`,
     inspectorCategoriesLine(),
+    `  Sub-tabs: Video ${names(VIDEO_SUBTABS)}; Audio ${names(AUDIO_SUBTABS)}; Animation ${names(ANIMATION_CATEGORIES)}.`,
     `- Media panel (left rail): ${world.editor.mediaSources().join(', ')}. Files are imported and sorted into bins in its first tab. Effekte › Overlays = animated overlay clips on their own track; Effekte › Filter = clip filters, which then live in Eigenschaften › Video › Effekte (on/off, params, keyframe stopwatch).`,
     ...UI_PATH_LINES,
     shortcutsPromptLine(),

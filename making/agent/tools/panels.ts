@@ -1,10 +1,10 @@
 import { isOffScreen } from '@/common/editing'
+import { clipById } from '@/common/editing/effects'
 import { INSPECTOR_CATEGORIES } from '@/common/panels'
 import { world } from '@/making/world'
+import { inspectorOf } from '../prompt/editorUi'
 import type { AgentTool } from '../types'
 import { listed, refuse } from './input'
-
-const CATEGORIES = INSPECTOR_CATEGORIES.map(({ id }) => id)
 
 export const openPanel: AgentTool = {
   name: 'open_panel',
@@ -17,7 +17,7 @@ export const openPanel: AgentTool = {
     const words = Object.fromEntries(world.editor.panels().map(({ key, label }) => [label, key]))
     return {
       tab: { type: 'string', enum: Object.values(words), words },
-      inspector_category: { type: 'string', enum: CATEGORIES },
+      inspector_category: { type: 'string', enum: INSPECTOR_CATEGORIES.map(({ id }) => id) },
     } as const
   },
   required: ['tab'],
@@ -29,6 +29,8 @@ export const openPanel: AgentTool = {
       refuse('open_panel is not available while edits are staged for review — tell the user the path instead')
     if (!world.editor.showPanel(panel.key, category?.id))
       refuse('the editor UI is not reachable from this chat — tell the user the path instead')
-    return { opened: category ? `${panel.label} › ${category.name}` : panel.label }
+    const own = inspectorOf(clipById(project.state(), project.state().selectedClipId)?.type ?? '')
+    const note = category && own && !own.includes(category.name) && `the selected clip has only ${own} there`
+    return { opened: category ? `${panel.label} › ${category.name}` : panel.label, ...(note && { note }) }
   },
 }

@@ -180,6 +180,31 @@ test.each([
   expect(told.map(({ props }) => props![property])).toEqual([value])
 })
 
+test.each([
+  ['a', 'video', undefined],
+  ['title', 'animation', undefined],
+  ['voice', 'video', 'the selected clip has only Audio/Geschwindigkeit there'],
+  ['scene', 'audio', 'the selected clip has only Video/Animation there'],
+])(
+  'who has clip %s selected and is shown “%s” sees that, or the assistant learns what they see',
+  async (selectedClipId, inspector_category, note) => {
+    const { editor } = world
+    const panels = () => [{ key: 'inspector' as const, label: 'Eigenschaften' }]
+    provideWorld({ editor: { ...editor, panels, showPanel: () => true } })
+    const scene = clip('scene', 30, 8, { type: 'precomp', compositionId: 'inner' })
+    const state = film({ selectedClipId })
+    const tracks = [...state.tracks, track('t2', [scene])]
+    const { result } = await callTool(
+      'open_panel',
+      { tab: 'inspector', inspector_category },
+      { ...state, tracks },
+    )
+    provideWorld({ editor })
+    expect(result).toMatchObject({ ok: true, opened: expect.stringContaining('Eigenschaften › ') })
+    expect(result.note).toBe(note)
+  },
+)
+
 test('the assistant knows which clip runs backwards, stands still or is off', async () => {
   const ways = [{ isReversed: true }, { isFreezeFrame: true }, { disabled: true }]
   const row = ways.map((way, at) => clip(`c${at}`, 4 * at, 4, way))
