@@ -1,8 +1,9 @@
 import { thousandths } from '@/common/basics'
 import { fpsToRational, type GraphicComp } from '@/common/graphics'
-import { frameToTicks, quantizeTicks, secondsToTicks, ticksToSeconds } from '@/common/time'
+import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
 import type { RunGraphicCommand } from '../editing'
+import { newCompParams } from '../menus'
 import { CommitTextField, useVisitKey } from '../properties'
 
 const RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60]
@@ -32,10 +33,7 @@ export function CompSettings({ item, run }: { item: GraphicComp; run: RunGraphic
           step={0.01}
           value={ticksToSeconds(comp.duration)}
           onChange={(seconds) => {
-            const duration = Math.max(
-              frameToTicks(1, comp.fps),
-              quantizeTicks(secondsToTicks(seconds), comp.fps),
-            )
+            const { duration } = newCompParams({ ...comp, duration: secondsToTicks(seconds) })
             run('comp.settings', { compId, duration }, { coalesceKey: visitKey() })
           }}
         />
@@ -47,9 +45,10 @@ export function CompSettings({ item, run }: { item: GraphicComp; run: RunGraphic
           className="h-6! w-28 rounded-md! px-2! text-xs!"
           value={rate}
           options={rates.map((value) => ({ value, label: `${value.toLocaleString('de-DE')} fps` }))}
-          onChange={({ target }) =>
-            run('comp.settings', { compId, fps: fpsToRational(Number(target.value)) })
-          }
+          onChange={({ target }) => {
+            const { fps, duration } = newCompParams({ ...comp, fps: fpsToRational(Number(target.value)) })
+            run('comp.settings', { compId, fps, duration })
+          }}
         />
       </LabeledRow>
     </section>

@@ -8,6 +8,7 @@ import {
   shapeHandleTargets,
 } from '@/common/graphics'
 import { COMP, Desk } from '@/common/graphics/testing'
+import { frameToTicks } from '@/common/time'
 import { graphicMenuContext } from './context'
 import { buildGraphicMenus, type GraphicMenuEntry } from './model'
 import { newCompParams } from './newComp'
@@ -121,6 +122,8 @@ test('a text converts both ways, and all shapes of the chosen layers to paths', 
   expect(menusOf(desk).can(convert())).toMatch(/^Nur Rechteck/)
 })
 
+const NTSC_60 = { num: 60000, den: 1001 }
+
 test.each([
   [
     { width: 20_000, height: 0 },
@@ -130,6 +133,9 @@ test.each([
     { width: 639.6, duration: Number.NaN, background: '' },
     { width: 640, background: '#000000' },
   ],
+  // Ten seconds are no whole frames there.
+  [{ fps: NTSC_60 }, { duration: frameToTicks(599, NTSC_60) }],
+  [{ fps: NTSC_60, duration: frameToTicks(900, COMP.fps) }, { duration: frameToTicks(1798, NTSC_60) }],
 ])('a new composition takes only what it can have: %#', (given, made) => {
   expect(newCompParams(given)).toMatchObject(made)
   new Desk().run('comp.new', newCompParams(given))
