@@ -41,10 +41,14 @@ const choose = async (list: string, entry: string) => {
 test('what was ordered last is there after a restart', async () => {
   const { page } = app
   await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
+  const slider = await page.waitForSelector('input[aria-label="Länge"]')
+  const before = await slider!.boundingBox()
   await click(page, 'button[aria-label="Länge in Sekunden"]')
   await page.keyboard.type('900')
   await page.keyboard.press('Enter')
   await page.waitForSelector(`${form} ::-p-text(Clips. Das dauert sehr lange.)`)
+  // It would slip away under the pointer.
+  expect((await slider!.boundingBox())!.x).toBe(before!.x)
   await choose('Art', 'Serie')
   await choose('Serie', 'Die Bäckerei')
   await choose('Format', '9:16')

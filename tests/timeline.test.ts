@@ -141,13 +141,17 @@ test('a clip dragged along the main track lies where it was held last, however m
 })
 
 test('a clip catches at its neighbour, and one undo takes back one drag', async () => {
+  const sliders = new Set<number>()
   // The first one shows a lecture of an hour.
   for (const zoom of ['0.3', '100']) {
     await page.locator('[title^="Zoom in px"]').click()
     await page.keyboard.type(zoom)
     await page.keyboard.press('Enter')
     await page.waitForSelector(`button[title^="Zoom in px"]::-p-text(${zoom})`)
+    sliders.add(await page.$eval('input[aria-label=Zoom]', (slider) => slider.getBoundingClientRect().x))
   }
+  // It would slip away under the pointer.
+  expect(sliders.size).toBe(1)
   await drag('Hafen', 100, -40)
   // Else it would go along with the film below it.
   await page.click('button[title="Sync Lock"][aria-pressed="true"]')

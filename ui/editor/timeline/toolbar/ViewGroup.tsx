@@ -64,7 +64,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           decimals={2}
           title="Zoom in px/Sek. — klicken zum Bearbeiten"
           onChange={zoom.setPxPerSec}
-          className="px-1 text-[11px]"
+          className="w-8 text-[11px]"
         />
       )}
       {shown.has('zoomIn') && (

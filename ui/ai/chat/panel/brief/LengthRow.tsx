@@ -9,8 +9,7 @@ const STEP_S = 15
 
 export function LengthRow({ brief, onChange, disabled, engine }: RowProps & { engine: VideoEngine | null }) {
   const { targetSeconds } = brief
-  const change = (seconds: number) =>
-    onChange({ targetSeconds: Math.max(SHORTEST_FILM_S, Math.round(seconds)) })
+  const change = (seconds: number) => onChange({ targetSeconds: Math.round(seconds) })
   return (
     <div>
       <Slider
@@ -31,6 +30,7 @@ export function LengthRow({ brief, onChange, disabled, engine }: RowProps & { en
             ariaLabel="Länge in Sekunden"
             disabled={disabled}
             onChange={change}
+            className="w-12"
           />
         }
       />
