@@ -211,6 +211,12 @@ test('bars are moved, trimmed and stretched, layers put in another order', async
   await vi.waitFor(async () => expect(await starts()).toEqual([0.5, 0.5]))
   await pressKeys(page, 'Control+KeyZ')
   await vi.waitFor(async () => expect(await starts()).toEqual([0, 0]))
+  // Of one that ends before the pointer, a frame is left, however quick that was.
+  await run('layer.timing', { layerId: 'other', outPoint: SECOND })
+  await drag(await middleOf(`${bar} [data-edge=in]`), 200, 0, 1)
+  await vi.waitFor(async () => expect((await starts()).toSorted()).toEqual([29 / 30, 2]))
+  for (let step = 0; step < 2; step++) await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect(await starts()).toEqual([0, 0]))
   await chooseOther()
 
   const name = await middleOf('[data-layer=box] button[data-grabs]')

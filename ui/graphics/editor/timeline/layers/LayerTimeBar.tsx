@@ -41,7 +41,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
     pressLayer(id, event)
     if (switches.locked) return
     const meant = layersWith(desk.getComp(), id).filter((one) => !one.switches.locked)
-    const edge = part === 'in' ? 'inPoint' : 'outPoint'
+    const frame = frameToTicks(1, fps)
     dragInFrames(event, {
       kind: 'bar',
       pxPerSecond: view.pxPerSecond,
@@ -50,10 +50,15 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
       onStep(delta, total, coalesceKey) {
         if (part === 'body') return shift(delta, coalesceKey)
         for (const one of meant) {
-          if (!event.altKey)
-            run('layer.timing', { compId, layerId: one.id, [edge]: one[edge] + total }, { coalesceKey })
-          else {
-            const stretch = stretchForLength(one, part === 'out' ? total : -total, frameToTicks(1, fps))
+          if (!event.altKey) {
+            // However far a quick pointer goes, a frame is left.
+            const trimmed =
+              part === 'in'
+                ? { inPoint: Math.min(one.inPoint + total, one.outPoint - frame) }
+                : { outPoint: Math.max(one.outPoint + total, one.inPoint + frame) }
+            run('layer.timing', { compId, layerId: one.id, ...trimmed }, { coalesceKey })
+          } else {
+            const stretch = stretchForLength(one, part === 'out' ? total : -total, frame)
             const anchor = part === 'out' ? 'in' : 'out'
             run('layer.stretch', { compId, layerIds: [one.id], stretch, anchor, from: one }, { coalesceKey })
           }
@@ -73,6 +78,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
   }
   const edge = (part: 'in' | 'out') => (
     <span
+      key={part}
       title="Trimmen · Alt: Dehnung"
       data-edge={part}
       onPointerDown={press(part)}
@@ -97,12 +103,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
         background: `color-mix(in srgb, ${labelColor(layer.label)} 40%, transparent)`,
       }}
     >
-      {!switches.locked && (
-        <>
-          {edge('in')}
-          {edge('out')}
-        </>
-      )}
+      {!switches.locked && (['in', 'out'] as const).map(edge)}
     </PlainButton>
   )
 })
