@@ -137,6 +137,18 @@ test('a film whose sound pages cannot play is heard all the same', async () => {
   expect(await isPaused()).toBe(false)
 })
 
+test('the buttons beneath a source are whole in windows of any width', async () => {
+  const room = () =>
+    page.$eval('[aria-label=Quellmonitor]', (monitor) => {
+      const last = monitor.querySelector('[aria-label^=Überschreiben]')!
+      return monitor.getBoundingClientRect().right - last.getBoundingClientRect().right
+    })
+  for (let width = 1300; width <= 1700; width += 20) {
+    await page.setViewport({ width, height: 900 })
+    expect(await room(), `${width}`).toBeGreaterThan(0)
+  }
+})
+
 test('beside source and film, the scopes of a narrow window leave the right panel free', async () => {
   await page.setViewport({ width: 1366, height: 768 })
   await click(page, '[title^="Scopes einblenden"]')

@@ -95,7 +95,7 @@ export function TransportRow({ transport, duration, marks }: SourceScrubBarProps
       {button('source.nextFrame', 'chevron_right', 'Ein Frame vor', WHERE_WIDE)}
       <span
         title="Länge des markierten Bereichs"
-        className="px-1 font-mono text-[11px] text-muted tabular-nums @max-sm:hidden"
+        className="px-1 font-mono text-[11px] text-muted tabular-nums @max-md:hidden"
         data-testid="source-range"
       >
         {formatTimecode(marked, transport.fps)}
