@@ -102,6 +102,8 @@ test('the film stands while somebody looks for a shape, which lies where it stop
   await page.locator('[role^=menuitem]::-p-text(Fertige Formen)').click()
   await page.waitForSelector('[role=dialog]')
   await page.waitForSelector('button[title^=Pause]', { hidden: true })
+  const dot = await page.$eval('[title="Particle Dot"] path', (path) => path.getBoundingClientRect().width)
+  expect(dot, 'one of a long row is seen').toBeGreaterThan(3)
   await page.keyboard.press('Escape')
 })
 

@@ -20,8 +20,8 @@ const CATEGORIES: readonly { key: ShapeCategory | ''; label: string }[] = [
   { key: 'particle', label: 'Partikel' },
 ]
 
-/** Around the shape, for its stroke. */
-const ROOM = 1.2
+/** With room for the stroke. Thin lines would vanish in a frame as wide as the film. */
+const frameFor = (length: number) => Math.max(length, 60) * 1.2
 const FRAME = { width: 1920, height: 1080 }
 
 function Thumbnail({ preset }: { preset: ShapePreset }) {
@@ -30,8 +30,8 @@ function Thumbnail({ preset }: { preset: ShapePreset }) {
     () => buildShapeSvg(id, shapePresetProps(preset), { time: 0, frame: FRAME, at: (_, value) => value }),
     [id, preset],
   )
-  // Thin lines would vanish in a frame as wide as the film.
-  const [w, h] = [Math.max(width, 60) * ROOM, Math.max(height, 60) * ROOM]
+  // Of a row of dots the first ones show what they are.
+  const [w, h] = [frameFor(preset.category === 'particle' ? 0 : width), frameFor(height)]
   return (
     <svg viewBox={`${-w / 2} ${-h / 2} ${w} ${h}`} aria-hidden="true" className="h-16 w-full">
       {content}
