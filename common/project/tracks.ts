@@ -17,7 +17,7 @@ export const isSfxTrack = ({ type, name }: Pick<TimelineTrack, 'type' | 'name'>)
   type === 'audio' && /^sfx(\s+\d+)?$/i.test(name.trim())
 
 /** Whether somebody is marked as speaking in a sound: by hand, or by the run that made it. */
-export const isSpoken = ({ type, props, runPart }: TimelineClip): boolean =>
+export const isSpoken = ({ type, props, runPart }: SoundKind): boolean =>
   type === 'audio' && (props?.isSpeech === true || runPart === 'voice')
 
 /** Whether something may land on a track that nobody pointed at: it has to be seen and heard there. */
@@ -27,14 +27,14 @@ export const isOpenTrack = ({ type, locked, hidden, muted }: TimelineTrack) =>
 export const isSoundTrack = (track: TimelineTrack) =>
   holdsSounds(track) && !track.isMainAudioTrack && !track.locked
 
-type SoundKind = Pick<TimelineClip, 'essentialSoundType'>
-const isEffect = ({ essentialSoundType }: SoundKind) => essentialSoundType === 'sfx'
+export type SoundKind = Partial<Pick<TimelineClip, 'type' | 'props' | 'runPart' | 'essentialSoundType'>>
+export const isMeantForPicture = (sound: SoundKind) => isSpoken(sound) || sound.essentialSoundType === 'sfx'
 
-/** Music stays where it is when a picture before it is cut out, an effect goes along: neither lies on the other's track. */
+/** Music stays where it is when a picture before it is cut out, a voice or effect goes along: neither lies on the other's track. */
 export const takesSound = (track: TimelineTrack, sound: SoundKind) =>
   isSoundTrack(track) &&
   isOpenTrack(track) &&
-  (track.clips.length === 0 || track.clips.every(isEffect) === isEffect(sound))
+  (track.clips.length === 0 || track.clips.every(isMeantForPicture) === isMeantForPicture(sound))
 
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 

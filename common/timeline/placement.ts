@@ -8,8 +8,8 @@ import {
   isMainTrack,
   isOpenTrack,
   isSfxTrack,
-  isSpoken,
   type MediaItem,
+  type SoundKind,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -35,7 +35,7 @@ interface PlacementState {
 const startOn = (track: TimelineTrack, time: number) =>
   isMainTrack(track) ? trackEnd(track) : Math.max(time, trackEnd(track))
 
-const takes = (kind: 'video' | 'audio', sound: Pick<TimelineClip, 'essentialSoundType'>) =>
+const takes = (kind: 'video' | 'audio', sound: SoundKind) =>
   kind === 'video'
     ? (track: TimelineTrack) => track.type === kind && isOpenTrack(track)
     : (track: TimelineTrack) => takesSound(track, sound) && !isSfxTrack(track)
@@ -56,13 +56,12 @@ export function placeMedium(
   kind: 'video' | 'audio',
   time: number,
   duration?: number,
-  sound: Pick<TimelineClip, 'essentialSoundType'> = {},
+  sound: SoundKind = {},
 ): Placement {
   const isThere = kind === 'audio' && duration !== undefined
   const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
-  // Behind the voices of a film, music would begin when that is over.
-  const isVoice = (clip: TimelineClip) => led.has(clip.id) || isSpoken(clip)
-  const isForMore = ({ clips }: TimelineTrack) => kind === 'video' || !clips.some(isVoice)
+  // Behind the sounds of a film, music would begin when that is over.
+  const isForMore = ({ clips }: TimelineTrack) => kind === 'video' || !clips.some(({ id }) => led.has(id))
   const fitting = inSight(tracks, shyMode)
     .filter(takes(kind, sound))
     .filter((track) => (isThere ? hasRoom(track.clips, { start: time, duration }) : isForMore(track)))
@@ -117,6 +116,7 @@ export function soundOfMedium({
 
 export function clipOfMedium(item: MediaItem, start: number): TimelineClip {
   const { from, length } = stretchOfMedium(item)
+  const speech = item.spokenBy ? { isSpeech: true } : {}
   const duration = length || (item.type === 'image' ? PICTURE_SECONDS : UNKNOWN_SECONDS)
   return {
     id: generateId('clip'),
@@ -130,7 +130,7 @@ export function clipOfMedium(item: MediaItem, start: number): TimelineClip {
     thumbnail: item.thumbnail ?? null,
     url: item.url ?? null,
     path: item.path ?? null,
-    props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
+    props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100, ...speech },
     ...soundOfMedium(item),
   }
 }

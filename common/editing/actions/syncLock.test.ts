@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { type EditorState, sourceRange, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  type EditorState,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
 import { soundTypeActions } from '../soundType'
@@ -280,6 +286,7 @@ test.each<[string, EditorAction, number]>([
   ['a tone over a word', { type: 'ADD_TONE_CLIP', payload: { start: 5, duration: 1 } }, 1],
   ['an effect', { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'freesound', time: 5 } }, 1],
   ['music', { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'jamendo', time: 5 } }, 5],
+  ['a generated voice', { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId: 'said', time: 5 } }, 1],
   [
     'an effect from its monitor',
     { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'freesound', targetTime: 5 } },
@@ -287,7 +294,13 @@ test.each<[string, EditorAction, number]>([
   ],
   ['music from there', { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'jamendo', targetTime: 5 } }, 5],
 ])('%s that was just added begins where it should after a shorter cut before it', (_, add, start) => {
-  const media = ['freesound', 'jamendo'].map((id) => ({ id, name: id, type: 'audio' as const, source: id }))
+  const media: MediaItem[] = ['freesound', 'jamendo'].map((id) => ({
+    id,
+    name: id,
+    type: 'audio',
+    source: id,
+  }))
+  media.push({ id: 'said', name: 'Satz', type: 'audio', spokenBy: 'Anna' })
   const song = track('a1', [sound('song', 9, 5)], { type: 'audio' })
   const bell = { ...sound('bell', 0, 1), essentialSoundType: 'sfx' as const }
   const effects = track('a1', [bell], { type: 'audio', syncLock: true })

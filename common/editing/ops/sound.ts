@@ -7,6 +7,7 @@ import {
   type MediaItem,
   mediumOf,
   nextTrack,
+  type SoundKind,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -93,7 +94,7 @@ export function mixedLike(state: EditorState, trackId: string, other: TimelineTr
   return { ...updateTrack(state, trackId, (track) => ({ ...track, ...mix })), trackControls }
 }
 
-type NewSound = Pick<TimelineClip, 'start' | 'duration' | 'essentialSoundType'>
+type NewSound = Pick<TimelineClip, 'start' | 'duration'> & SoundKind
 
 /** A track where a sound can lie with nothing in its way. */
 export const freeSoundTrack = (

@@ -3,6 +3,7 @@ import {
   holdsSounds,
   holdsWords,
   inTimeOrder,
+  isMeantForPicture,
   isSpoken,
   leadsFilm,
   type TimelineClip,
@@ -25,8 +26,6 @@ export const staysOverFilm = (state: EditorState, track: TimelineTrack) =>
 
 /** These go with the picture that they lie over, not with the time of the film. */
 export const goesWithPicture = (clip: TimelineClip) => clip.type !== 'audio' || isSpoken(clip)
-
-const isMeantForPicture = (clip: TimelineClip) => isSpoken(clip) || clip.essentialSoundType === 'sfx'
 
 /** A track above the film, for voices or effects begins with Sync Lock; whoever has switched that off knows better. */
 export const withSyncLock = (track: TimelineTrack): TimelineTrack =>

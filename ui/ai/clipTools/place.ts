@@ -51,15 +51,15 @@ const SHORT_S = 0.1
 /** A sound lies at the playhead, or behind what the same voice says there already. */
 function placeSound(state: EditorState, item: MediaItem) {
   const time = state.playheadPosition ?? 0
-  const { duration } = clipOfMedium(item, time)
+  const sound = clipOfMedium(item, time)
   const isSaidThere = (clip: TimelineClip) =>
     item.spokenBy !== undefined &&
-    !hasRoom([clip], { start: time, duration }) &&
+    !hasRoom([clip], sound) &&
     mediumOf(clip, state.media)?.spokenBy === item.spokenBy
   const track = state.tracks.find((one) => isOpenTrack(one) && one.clips.some(isSaidThere))
-  if (!track) return placeMedium(state, 'audio', time, duration)
+  if (!track) return placeMedium(state, 'audio', time, sound.duration, sound)
   const ends = inTimeOrder(track.clips).map(clipEnd)
-  const start = ends.find((start) => start > time && hasRoom(track.clips, { start, duration }))!
+  const start = ends.find((start) => start > time && hasRoom(track.clips, { ...sound, start }))!
   return { track, isNew: false, start }
 }
 
