@@ -70,7 +70,7 @@ export function AiSection() {
       <ValueField
         label="Adresse"
         description="Des Servers, etwa http://localhost:11434"
-        placeholder={usual.address || 'http://localhost:11434'}
+        placeholder={servers.pcAddress || usual.address || 'http://localhost:11434'}
         value={servers.modelAddress}
         onSave={(modelAddress) => save({ modelAddress })}
       />
