@@ -73,7 +73,7 @@ export function DuzBackendSection() {
   }
   const canTest = address.trim() !== '' && (key.trim() !== '' || (stored.hasKey && !isChanged))
   return (
-    <form onSubmit={(event) => event.preventDefault()}>
+    <form className="mt-6" onSubmit={(event) => event.preventDefault()}>
       <SectionTitle>DUZ Backend (Video-Editing-Model)</SectionTitle>
       <p className="mb-2 text-muted text-xs">
         Backend für Auto-Edit-Projekte auf einem anderen Computer. Ohne Eintrag gilt das eingebaute.
