@@ -488,14 +488,31 @@ describe('a film that is read at another rate', () => {
     expect(places()).toEqual(before)
   })
 
-  test('runs backwards from the same picture on at its new pace, up to the first one', async () => {
-    const back = {
-      isReversed: true,
-      reversedMediaPath: '/old.mp4',
-      reversedSourceIn: 2,
-      reversedSourceOut: 8,
+  const backwards = clip('b', 0, 4, {
+    isReversed: true,
+    reversedMediaPath: '/old.mp4',
+    reversedSourceIn: 2,
+    reversedSourceOut: 8,
+    inPoint: 3,
+    outPoint: 7,
+  })
+
+  test('stays as it is also when that is wished while its clips are being reversed anew', async () => {
+    const { history, read } = open(undefined, false, [backwards])
+    const { reverseClip } = globalThis.desktopApi!
+    const process = async (...how: Parameters<typeof reverseClip.process>) => {
+      await read(25)
+      return reverseClip.process(...how)
     }
-    const { history, read } = open(undefined, false, [clip('b', 0, 4, { ...back, inPoint: 3, outPoint: 7 })])
+    vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, reverseClip: { process } })
+    await read(50)
+    const { media, tracks } = history.getState()
+    expect(media[0]).toMatchObject({ path: film.path, duration: 10, vfrConformStatus: null })
+    expect(tracks[0]!.clips).toEqual([backwards])
+  })
+
+  test('runs backwards from the same picture on at its new pace, up to the first one', async () => {
+    const { history, read } = open(undefined, false, [backwards])
     await read(50)
     const [now] = history.getState().tracks[0]!.clips
     const copy = `${history.getState().media[0]!.path} from 4 to 0`

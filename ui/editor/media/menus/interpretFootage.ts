@@ -37,6 +37,7 @@ export const interpretFootage = (editor: Editor, item: MediaItem, interpretation
 async function interpret(editor: Editor, item: MediaItem, interpretation: MediaInterpretation) {
   const mediaId = item.id
   wishes.set(mediaId, interpretation)
+  const isWished = () => wishes.get(mediaId) === interpretation
   const source = filePathOf(item.interpretedFrom || item.path || item.url)
   const change = (updates: Partial<MediaItem>) =>
     editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
@@ -74,29 +75,28 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
   }
   const use = async (
     path: string,
-    updates: Partial<MediaItem>,
+    interpretedFrom: string | null,
     facts: Parameters<typeof playOtherFile>[3]['facts'],
-  ): Promise<void> => {
+  ): Promise<unknown> => {
     const pace = paceNow()
     const copies = await reversedAnew(stateNow(), item, { path, pace }, project.path)
-    if (paceNow() !== pace) return use(path, updates, facts)
-    const all = { ...facts, ...updates, interpretation }
+    if (!isWished()) return change({ vfrConformStatus: null })
+    if (paceNow() !== pace) return use(path, interpretedFrom, facts)
+    const all = { ...facts, interpretedFrom, vfrConformStatus: null, interpretation }
     const action = actionWith('REPLACE_MEDIA_FILE', { mediaId, path, pace, copies, updates: all })
     return playOtherFile(editor, project, item, { path, facts, action })
   }
   if (isSame(readingOf(), wanted)) {
-    const { duration, fps, codec, pixelFormat } = own
-    const traits = traitsOf(own.traits)
-    return use(source, { interpretedFrom: null }, { duration, fps, codec, pixelFormat, traits })
+    const { duration, fps, codec, pixelFormat, traits } = own
+    return use(source, null, { duration, fps, codec, pixelFormat, traits: traitsOf(traits) })
   }
   const hasAlpha = own.traits?.hasAlpha && interpretation.alphaMode !== 'ignore'
   const output = readingPath(source, copyEnding(hasAlpha))
   const answer = await writeCopy(editor, project, item, [source, output], (...files) =>
     api.ffmpegEncodeAPI.interpretFootage(...files, interpretation),
   )
-  if (!answer || wishes.get(mediaId) !== interpretation) return change({ vfrConformStatus: null })
+  if (!answer || !isWished()) return change({ vfrConformStatus: null })
   if (!answer.success) return fail(answer.error)
   const { duration, fps, facts } = answer
-  const all = { ...facts, duration, fps, traits: traitsOf(facts.traits) }
-  await use(output, { interpretedFrom: source, vfrConformStatus: null }, all)
+  await use(output, source, { ...facts, duration, fps, traits: traitsOf(facts.traits) })
 }
