@@ -1,3 +1,4 @@
+import { wavHeader } from '@/common/audio'
 import { isNumber } from '@/common/basics'
 
 export const RATE = 48_000
@@ -12,23 +13,6 @@ export interface Piece {
 
 const samplesOf = (seconds: unknown) => Math.max(0, Math.round((isNumber(seconds) ? seconds : 0) * RATE))
 const secondsOf = (samples: number) => Math.round((samples / RATE) * 1000) / 1000
-
-function wavHeader(dataBytes: number): Buffer {
-  const header = Buffer.alloc(44)
-  header.write('RIFF', 0)
-  header.writeUInt32LE(36 + dataBytes, 4)
-  header.write('WAVEfmt ', 8)
-  header.writeUInt32LE(16, 16)
-  header.writeUInt16LE(1, 20)
-  header.writeUInt16LE(1, 22)
-  header.writeUInt32LE(RATE, 24)
-  header.writeUInt32LE(RATE * BYTES, 28)
-  header.writeUInt16LE(BYTES, 32)
-  header.writeUInt16LE(8 * BYTES, 34)
-  header.write('data', 36)
-  header.writeUInt32LE(dataBytes, 40)
-  return header
-}
 
 /** One voice file out of spoken lines, with the exact times of each. */
 export function assembleNarration(pieces: readonly Piece[], { leadInS = 0.15, defaultPauseS = 0.35 } = {}) {
@@ -49,5 +33,5 @@ export function assembleNarration(pieces: readonly Piece[], { leadInS = 0.15, de
     lines.push({ id, start_s: secondsOf(start), end_s: secondsOf(at) })
     silence(isNumber(pauseAfterS) ? pauseAfterS : defaultPauseS)
   }
-  return { wav: Buffer.concat([wavHeader(at * BYTES), ...parts]), durationS: secondsOf(at), lines }
+  return { wav: Buffer.concat([wavHeader(1, RATE, at), ...parts]), durationS: secondsOf(at), lines }
 }

@@ -1,3 +1,4 @@
+import { numberOr } from '@/common/basics'
 import { readFrom } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
@@ -27,8 +28,6 @@ interface PictureOffsetOptions {
   durS?: number
   searchS?: number
 }
-
-const numberOr = (value: unknown, fallback: number) => (Number.isFinite(value) ? (value as number) : fallback)
 
 function needBoth(refPath: unknown, piecePath: unknown) {
   if (!refPath || !piecePath) throw new Error('refPath and piecePath required')

@@ -1,4 +1,4 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { messageOf, recordIn } from '@/common/basics'
 
 /** Why a clip could not be made, where it matters for the clips after it. */
 export type ClipFaultCode = 'vram' | 'stalled' | 'comfy-restart' | 'unreadable'
@@ -12,17 +12,16 @@ export class ClipFault extends Error {
   }
 }
 
-const fieldOf = (error: unknown, field: string) => (isRecord(error) ? error[field] : undefined)
-
-export const codeOf = (error: unknown): unknown => fieldOf(error, 'faultCode')
+export const codeOf = (error: unknown): unknown => recordIn(error).faultCode
 
 const REFUSALS =
   /\((?:401|402|403)\)|exhausted balance|insufficient.{0,12}(balance|credit|fund)|quota|is locked|suspended|invalid api key|unauthorized|payment required|billing/i
 
 /** A service that refuses the key or the balance: it won't change its mind, as one with a fault of its own does. */
 export function isBillingFault(error: unknown): boolean {
-  if (fieldOf(error, 'limitReached') === true) return true
-  const status = Number(fieldOf(error, 'status') ?? fieldOf(error, 'statusCode'))
+  const { limitReached, status: code, statusCode } = recordIn(error)
+  if (limitReached === true) return true
+  const status = Number(code ?? statusCode)
   if (status >= 500) return false
   // "…/account/billing" is where limits are raised.
   const said = messageOf(error).replace(/https?:\S+/g, '')

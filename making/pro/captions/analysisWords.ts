@@ -1,7 +1,5 @@
-import { isRecord, listIn, textIn } from '@/common/basics'
+import { isRecord, listIn, recordIn, textIn } from '@/common/basics'
 import type { SpokenWord } from './request'
-
-const member = (value: unknown, name: string): unknown => (isRecord(value) ? value[name] : undefined)
 
 function wordOf(raw: unknown): SpokenWord[] {
   if (!isRecord(raw)) return []
@@ -15,14 +13,14 @@ function wordOf(raw: unknown): SpokenWord[] {
 }
 
 export function wordsOfAnalysis(record: unknown): SpokenWord[] {
-  const inner = member(record, 'analysis')
-  const audio = member(isRecord(inner) ? inner : record, 'audio')
-  const asr = member(member(record, 'stages'), 'asr')
-  const language = textIn(member(asr, 'language') ?? member(audio, 'language'))
+  const { analysis, stages } = recordIn(record)
+  const audio = recordIn(recordIn(isRecord(analysis) ? analysis : record).audio)
+  const asr = recordIn(recordIn(stages).asr)
+  const language = textIn(asr.language ?? audio.language)
   const places = [
-    listIn(member(audio, 'asr_segments')).flatMap((segment) => listIn(member(segment, 'words'))),
-    listIn(member(audio, 'words')),
-    listIn(member(asr, 'words')),
+    listIn(audio.asr_segments).flatMap((segment) => listIn(recordIn(segment).words)),
+    listIn(audio.words),
+    listIn(asr.words),
   ]
   const found = places.map((words) => words.flatMap(wordOf)).find((words) => words.length > 0)
   return (found ?? [])

@@ -1,4 +1,5 @@
-import { type Entity, FRAMINGS, type JoinReason, type Scene, type Shot, type Storyboard } from '../records'
+import { framingStep } from '../checks/terms'
+import type { Entity, JoinReason, Scene, Shot, Storyboard } from '../records'
 import { addStageContinuity } from '../stage/continuity'
 import { saysSame } from '../words/sameness'
 
@@ -22,8 +23,6 @@ interface Neighbours {
 }
 
 const subjectOf = (shot: Shot, places: ReadonlySet<string>) => shot.entityIds.find((id) => !places.has(id))
-
-const stepOf = ({ framing }: Shot) => FRAMINGS.indexOf(framing ?? 'medium')
 
 /** Noon doesn't become night within a take. */
 export const isLitAs = (one?: Pick<Scene, 'light'> | null, other?: Pick<Scene, 'light'> | null): boolean =>
@@ -59,7 +58,7 @@ export function joinDecision({ previous, shot, previousScene, scene, cuts, place
   if (subjectOf(previous, places) !== subjectOf(shot, places)) return cut('subject')
   if (previous.viewpoint !== shot.viewpoint) return cut('viewpoint')
   if (previous.angle !== shot.angle) return cut('angle')
-  if (Math.abs(stepOf(previous) - stepOf(shot)) >= 2) return cut('framing')
+  if (Math.abs(framingStep(previous) - framingStep(shot)) >= 2) return cut('framing')
   return run >= LONGEST_RUN ? cut('rhythm') : carryOn('follow')
 }
 

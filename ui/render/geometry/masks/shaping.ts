@@ -11,7 +11,7 @@ function neighbours(vertices: readonly MaskVertex[], i: number, closed: boolean)
   return [vertices[Math.max(0, i - 1)]!, vertices[Math.min(length - 1, i + 1)]!]
 }
 
-const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
+export const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
 
 /** Bends the outline softly through its vertices, with handles as long as the sides they point along. */
 export const autoSmoothMaskVertices = (vertices: readonly MaskVertex[], closed = true, tension = 0.5) =>

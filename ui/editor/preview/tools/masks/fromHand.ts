@@ -1,7 +1,7 @@
 import { simplifyPolyline } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import type { MaskVertex, Point } from '@/common/project'
-import { autoSmoothMaskVertices } from '@/ui/render/geometry'
+import { autoSmoothMaskVertices, distance } from '@/ui/render/geometry'
 
 /** Percent that a trembling hand may stray from the outline. */
 const TOLERANCE = 0.8
@@ -10,8 +10,6 @@ const TOLERANCE = 0.8
 const CORNER = (50 / 180) * Math.PI
 /** In percent of the frame's height. */
 const LONGEST_STRETCH = 4
-
-const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
 
 /** The place so far along a closed line from one of its points, backwards with a step of -1. */
 function along(points: readonly Point[], from: number, stretch: number, step: 1 | -1): Point {
