@@ -1,4 +1,5 @@
 import { type MediaItem, sourceRange, type TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 
 type Medium = Pick<MediaItem, 'id' | 'url' | 'path' | 'thumbnail' | 'duration'>
 
@@ -10,6 +11,13 @@ export const newSourceOf = ({ id, url, path, thumbnail, duration }: Medium) => (
   newThumbnail: thumbnail ?? undefined,
   newSourceDuration: duration,
 })
+
+/** The same of a take, from a file in which it lies so many seconds later. */
+export function sameShownLater(medium: Medium | undefined, clip: TimelineClip, by: number) {
+  const { in: from, out: to } = sourceRangeOf(clip)
+  const times = { newInPoint: from + by, newOutPoint: to + by, sameTakeFrom: -by }
+  return { clipId: clip.id, ...(medium && newSourceOf(medium)), ...times }
+}
 
 /** A film in a photo's place is as fast and as loud as any: how long the photo stays is no speed. */
 export const playingInstead = (clip: TimelineClip, { type }: Pick<MediaItem, 'type'>): TimelineClip =>

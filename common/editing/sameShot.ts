@@ -13,7 +13,7 @@ import {
 import { clipWays, playedPiece, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { mediumTime } from '@/common/timeline'
 import { originalOf } from './actions/rendered'
-import { newSourceOf } from './newSource'
+import { sameShownLater } from './newSource'
 import { withEdges } from './ops/cut'
 import { sourceLimitsOf, sourceWaysOf } from './ops/limits'
 import { soundsOf } from './ops/links'
@@ -153,14 +153,7 @@ export function asMade(film: EditorState, clip: TimelineClip, was: TimelineClip)
   if (!medium || medium === file || ((isThere || hasOwnTime) && !isSilentFile))
     return { clip: same, actions: [] }
   const later = takeIn(clip, media).begins - begins
-  const { in: now, out: then } = sourceRangeOf(same)
-  const playing = {
-    clipId: clip.id,
-    ...newSourceOf(medium),
-    newInPoint: now - later,
-    newOutPoint: then - later,
-    sameTakeFrom: later,
-  }
+  const playing = sameShownLater(medium, same, -later)
   const isSilent = isSilentFile && isToolsFile && isThere
   const clips = [isSilent ? same : withoutSourceEffects(same)]
   const alone = { ...emptyTrack({ id: 'alone', name: '', type: 'video' }), clips }

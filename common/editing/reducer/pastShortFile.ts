@@ -8,7 +8,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { runsForwards } from '@/common/timeline'
-import { newSourceOf } from '../newSource'
+import { sameShownLater } from '../newSource'
 import { mapAllClips, mapTracks } from '../ops/find'
 import { definitionOf, type EditorAction } from './table'
 
@@ -50,15 +50,7 @@ function withTimesFrom(action: EditorAction, offsets: ReadonlyMap<string, number
 }
 
 function playing(state: EditorState, clip: TimelineClip, mediaId: string | null | undefined, by: number) {
-  const medium = state.media.find(({ id }) => id === mediaId)
-  const range = sourceRangeOf(clip)
-  const payload = {
-    clipId: clip.id,
-    ...(medium && newSourceOf(medium)),
-    newInPoint: range.in + by,
-    newOutPoint: range.out + by,
-    sameTakeFrom: -by,
-  }
+  const payload = sameShownLater(mediumOf({ mediaId }, state.media), clip, by)
   return definitionOf('REPLACE_CLIP_SOURCE')!.reduce(state, payload)
 }
 

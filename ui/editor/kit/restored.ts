@@ -1,6 +1,5 @@
-import { actionWith, type EditorAction, newSourceOf, originalForFrame } from '@/common/editing'
+import { actionWith, type EditorAction, originalForFrame, sameShownLater } from '@/common/editing'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
 
 interface Restored {
   clip: TimelineClip
@@ -14,12 +13,10 @@ function withWholePicture(clip: TimelineClip, media: ReadonlyMap<string, MediaIt
   const whole = media.get(part?.mediaId ?? '')
   const isWhereItWas = Object.entries(part?.place ?? {}).every(([name, value]) => props[name] === value)
   if (!part || !whole || !isWhereItWas) return null
-  const { in: from, out: to } = sourceRangeOf(clip)
-  const range = { newInPoint: from + part.from, newOutPoint: to + part.from, sameTakeFrom: -part.from }
   return {
     clip: { ...clip, mediaId: whole.id, props: { ...props, ...part.wholePlace } },
     actions: [
-      { type: 'REPLACE_CLIP_SOURCE', payload: { clipId, ...newSourceOf(whole), ...range } },
+      { type: 'REPLACE_CLIP_SOURCE', payload: sameShownLater(whole, clip, part.from) },
       actionWith('UPDATE_CLIP_PROPS', { clipId, props: part.wholePlace, notes: { aiUpscale: null } }),
     ],
   }

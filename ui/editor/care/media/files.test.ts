@@ -266,7 +266,10 @@ test('a medium that was given another file, and its own one back by undo, is wha
   tracks.push(track('a1', [clip('word', 0, 3, { type: 'audio', mediaId: 'lapel' })], { type: 'audio' }))
   // Made sharper, it doesn't say itself what it was made of.
   tracks.push(track('v3', [clip('fine', 3, 2, { mediaId: 'fine', takeOf: CLIP, takeFrom: 0 })]))
-  const media = [film, lapel, medium('fine')]
+  // A short working file is cut from it again whenever somebody wants that.
+  tracks.push(track('v4', [clip('answer', 0, 1, { mediaId: 'short', inPoint: 0.5, outPoint: 1.5 })]))
+  const short = { ...medium('short'), source: 'excerpt', excerptOf: CLIP, excerptStartS: 1 }
+  const media = [film, lapel, medium('fine'), short]
   const { history } = openEditor('/p', { ...project(tracks), media })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
@@ -290,6 +293,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   expect(noteChange.mock.calls).toEqual([[other], ['/p/klein.jpg']])
   expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()
+  expect(clipOf(history.getState(), 'answer')).toMatchObject({ mediaId: CLIP, path: other, duration: 1 })
   history.undo()
   await vi.waitFor(() => expect(now()).toEqual([old, 10, '/p/a.mp4', 2, '/p/Rede.wav', 'film 0–8']))
   history.redo()

@@ -1,9 +1,10 @@
 import { generateId } from '@/common/basics'
-import { type EditorAction, syncedReducer } from '@/common/editing'
+import { actionWith, type EditorAction, sameShownLater, syncedReducer } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import {
   type AssetRecord,
   clipsOfFilm,
+  type EditorState,
   type MediaItem,
   mediaItemOfAsset,
   mediumOf,
@@ -12,6 +13,7 @@ import {
 } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { createStore, endingAll } from '@/common/store'
+import { runsForwards } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
 import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -110,6 +112,16 @@ const whereItPlays = ({ absorb }: Absorbing, item: MediaItem, action: EditorActi
       : state,
   )
 
+/** Clips that play a short working file of a medium play it itself: they would go on showing its old file. */
+const withoutShortFiles = ({ tracks, media }: EditorState, whole: MediaItem): EditorAction[] =>
+  tracks.flatMap(({ clips }) =>
+    clips.flatMap((clip) => {
+      const { source, excerptOf, excerptStartS = 0 } = mediumOf(clip, media) ?? {}
+      const isShort = source === 'excerpt' && excerptOf === whole.id && runsForwards(clip)
+      return isShort ? actionWith('REPLACE_CLIP_SOURCE', sameShownLater(whole, clip, excerptStartS)) : []
+    }),
+  )
+
 /** Points a medium to another file, or to what lies in its place now, with all that is made of that. */
 export async function relink(
   editor: EditorContextValue,
@@ -139,6 +151,7 @@ export async function relink(
   // The new file has its own pace and colours.
   const wasRead = !isSame && before.interpretedFrom
   const rate = wasRead && before.interpretation?.conformFrameRate
+  if (!isSame) apply(withoutShortFiles(getState(), before), step)
   point(path, { pace: rate ? (answer.metadata.fps || rate) / rate : 1, ...(!isSame && { other }) })
   if (wasRead)
     globalToast.info(

@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction, heldClips, newSourceOf, piecesOf } from '@/common/editing'
+import { actionWith, type EditorAction, heldClips, piecesOf, sameShownLater } from '@/common/editing'
 import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 
@@ -43,8 +43,7 @@ function filledSourceActions(
   filled: MediaItem,
   { start, seconds }: FilledPart,
 ): EditorAction[] {
-  const inPoint = clip.inPoint ?? clip.sourceIn ?? 0
-  const outPoint = clip.outPoint ?? clip.sourceOut
+  const { newInPoint, newOutPoint, ...source } = sameShownLater(filled, clip, -start)
   const { masterClipEffects, changeOf } = medium ?? {}
   const updates = {
     masterClipEffects,
@@ -53,12 +52,10 @@ function filledSourceActions(
   return [
     { type: 'UPDATE_MEDIA', payload: { mediaId: filled.id, updates } },
     actionWith('REPLACE_CLIP_SOURCE', {
-      clipId: clip.id,
-      ...newSourceOf(filled),
-      newInPoint: Math.max(0, inPoint - start),
-      ...(outPoint !== undefined && { newOutPoint: Math.min(seconds, outPoint - start) }),
+      ...source,
+      newInPoint: Math.max(0, newInPoint),
+      newOutPoint: Math.min(seconds, newOutPoint),
       newSourceDuration: seconds,
-      sameTakeFrom: start,
     }),
   ]
 }
