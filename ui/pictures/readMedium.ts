@@ -27,6 +27,8 @@ const readSound = (address: string, timeoutMs: number): Promise<MediumFacts | nu
     const settle = (duration: number | null) => {
       clearTimeout(timer)
       sound.onloadedmetadata = sound.onerror = null
+      sound.removeAttribute('src')
+      sound.load()
       resolve(duration === null ? null : { width: 0, height: 0, duration, thumbnail: null })
     }
     const timer = setTimeout(settle, timeoutMs, null)

@@ -1,4 +1,4 @@
-import { setTimeout as sleep } from 'node:timers/promises'
+import { withPatience } from '@/common/async'
 import { codeOf } from '@/host/ground'
 import { PcAway } from '../ask'
 import { fetchTo } from '../fetchFile'
@@ -16,12 +16,6 @@ export async function fetchResult(
   target: string,
   { signal, pauses = AGAIN_AFTER_MS }: { signal?: AbortSignal; pauses?: readonly number[] } = {},
 ): Promise<void> {
-  for (const pause of pauses)
-    try {
-      return await fetchTo(pc, path, target, signal)
-    } catch (error) {
-      if (signal?.aborted || !isLineBroken(error)) throw error
-      await sleep(pause, undefined, { signal, ref: false })
-    }
-  return fetchTo(pc, path, target, signal)
+  const load = () => fetchTo(pc, path, target, signal)
+  return withPatience(load, { pauses, signal, isPassing: isLineBroken })
 }
