@@ -70,6 +70,17 @@ test('a look is laid over the film at the playhead, a second one beside it', asy
   await page.waitForSelector('[data-preview-container] canvas[width="960"]')
   await page.locator('[data-overlay="film-grain"]').click()
   await vi.waitFor(async () => expect(await onTrack()).toBe(2))
+
+  // At the film's end it lies over the last pictures: none may follow it in black.
+  const lastOn = (type: string) =>
+    page.$$eval(`[data-track-type=${type}] [data-clip-id]`, (clips) =>
+      Math.max(...clips.map((clip) => Math.round(clip.getBoundingClientRect().right))),
+    )
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await pressKeys(page, 'End')
+  await page.locator('[data-overlay="vhs-glitch"]').click()
+  await vi.waitFor(async () => expect(await onTrack()).toBe(3))
+  expect(await lastOn('overlay')).toBe(await lastOn('video'))
 })
 
 test('a clip shows its medium in the pool, which stands as it was left', async () => {

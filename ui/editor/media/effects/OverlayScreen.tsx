@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { layClip } from '@/common/editing'
-import { emptyTrack, holdsLooks, inSight, isOpenTrack, type TimelineClip } from '@/common/project'
+import { computeTracksDuration, emptyTrack, holdsLooks, inSight, isOpenTrack } from '@/common/project'
 import { hasRoom } from '@/common/timeline'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
@@ -19,16 +19,17 @@ function shownOverlays(category: LookCategory | 'all', search: string): readonly
   )
 }
 
-/** Lays a look over the film at the playhead, on the first track for looks that has room there. */
+/** Lays a look over the film at the playhead, on the first track with room. It makes no film longer. */
 function addOverlayEffectClip(
   { apply, getState, playhead }: Pick<EditorContextValue, 'apply' | 'getState' | 'playhead'>,
   look: Look,
 ) {
-  const start = playhead.getEditTime()
+  const { tracks, shyMode } = getState()
+  const start = Math.min(playhead.getEditTime(), Math.max(0, computeTracksDuration(tracks) - SECONDS))
   const made = Date.now()
-  const clip: TimelineClip = {
+  const clip = {
     id: `effect_${look.id}_${made}`,
-    type: 'effect',
+    type: 'effect' as const,
     effectId: look.id,
     title: look.name,
     start,
@@ -36,7 +37,6 @@ function addOverlayEffectClip(
     effectParams: { ...look.defaults },
     enabled: true,
   }
-  const { tracks, shyMode } = getState()
   const known = inSight(tracks, shyMode).find(
     (track) => holdsLooks(track) && isOpenTrack(track) && hasRoom(track.clips, clip),
   )
