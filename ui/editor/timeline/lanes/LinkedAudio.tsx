@@ -169,11 +169,7 @@ function Inside(props: BlockProps & { pxPerSec: number; title: string }) {
     <>
       {bars && !clip.audio?.muted && (
         <span className="absolute top-2 bottom-0" style={{ left: fromPx, width: toPx - fromPx }}>
-          <WaveformBars
-            levels={bars}
-            gain={(((clipAudioOf(clip).volume ?? 100) / 100) * trackGauge) / 100}
-            className="size-full"
-          />
+          <WaveformBars levels={bars} gain={(((clipAudioOf(clip).volume ?? 100) / 100) * trackGauge) / 100} />
         </span>
       )}
       <span className="absolute inset-x-0 top-0 flex h-3 items-center gap-1 px-1 text-[10px]">
