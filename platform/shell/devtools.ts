@@ -40,9 +40,7 @@ export class Session {
   }
 
   on<Event extends keyof Events>(event: Event, listener: (...params: Events[Event]) => void) {
-    const listeners = this.#listeners.get(event) ?? new Set()
-    this.#listeners.set(event, listeners)
-    listeners.add(listener as Listener)
+    getOrMake(this.#listeners, event, () => new Set()).add(listener as Listener)
   }
 
   async evaluate<T>(expression: string): Promise<T> {

@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { getOrMake, isNumber, isRecord } from '@/common/basics'
 import { snapTicksToFrame } from '@/common/time'
 import { isHoldProperty } from '../keys/hold'
 import { easyEaseKey, type KeySide, makeKey, sortKeysByTime } from '../keys/key'
@@ -50,9 +50,8 @@ function withLinkedKeys(layer: GraphicLayer, chosen: Map<string, Set<string>>): 
   for (const [path, ids] of chosen) {
     const times = new Set(findProperty(layer, path)?.keys.flatMap(({ id, t }) => (ids.has(id) ? t : [])))
     for (const copy of copyLinkedPaths(layer, path)) {
-      const linked = all.get(copy) ?? new Set()
+      const linked = getOrMake(all, copy, () => new Set())
       for (const { id, t } of findProperty(layer, copy)!.keys) if (times.has(t)) linked.add(id)
-      all.set(copy, linked)
     }
   }
   return all

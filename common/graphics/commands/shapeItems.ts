@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, getOrMake } from '@/common/basics'
 import { evaluateShapeContents } from '../evaluate/contents'
 import { isFilledText, isIdList, valuesEqual } from '../model/checks'
 import { findGroup, isPropertyGroup, movedTo, withFreshIds } from '../model/tree'
@@ -63,9 +63,8 @@ function changeItems(
     const ids = itemIdsOfPath(path)
     if (!ids) continue
     const key = parentOf(ids).join('/')
-    const list = lists.get(key) ?? { ids: parentOf(ids), chosen: new Set() }
-    list.chosen.add(ids.at(-1)!)
-    lists.set(key, list)
+    const { chosen } = getOrMake(lists, key, () => ({ ids: parentOf(ids), chosen: new Set<string>() }))
+    chosen.add(ids.at(-1)!)
   }
   // The innermost first, so that the way to the others stays valid.
   const inner = [...lists.values()].sort((a, b) => b.ids.length - a.ids.length)

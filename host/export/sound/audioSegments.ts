@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path'
 import { cleaningOf, readFrom, type SoundCleaning, soundSourceOf } from '@/common/audio'
-import { groupedBy, inRuns } from '@/common/basics'
+import { getOrMake, groupedBy, inRuns } from '@/common/basics'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
@@ -171,8 +171,7 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
     const length = span.to - begins - start + PAD_SECONDS
     const key = JSON.stringify([source, start, length, cleaning])
     const target = join(tmpDir, `aseg-${cuts.size}.wav`)
-    const cut = cuts.get(key) ?? { source, start, length, cleaning, target, result: null }
-    cuts.set(key, cut)
+    const cut = getOrMake(cuts, key, () => ({ source, start, length, cleaning, target, result: null }))
     cutOf.set(clip, { cut, offset: begins + start })
   }
   await makeCuts([...cuts.values()], options)

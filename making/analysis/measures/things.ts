@@ -1,5 +1,5 @@
 import type { AnalysisStages, Vdm2Record } from '@/common/analysis'
-import { extentOf, mean } from '@/common/basics'
+import { extentOf, getOrMake, mean } from '@/common/basics'
 import { centredBox, screenCell } from './places'
 
 interface ObjectPresenceRow {
@@ -28,8 +28,7 @@ export function objectPresenceRows(
   >()
   for (const { time_s, objects = [] } of frames) {
     for (const label of new Set(objects.map((one) => one.label).filter(Boolean))) {
-      const row = seen.get(label) ?? { times: [], score: 0, boxes: [] }
-      seen.set(label, row)
+      const row = getOrMake(seen, label, () => ({ times: [], score: 0, boxes: [] }))
       row.times.push(time_s)
       for (const { confidence = 0, bbox } of objects.filter((one) => one.label === label)) {
         row.score = Math.max(row.score, confidence)

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { getOrMake, isRecord } from '@/common/basics'
 import { createListeners } from '@/common/store'
 import type { ChatMessage } from '@/making/chat/messages'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
@@ -87,12 +87,9 @@ function restored(chatId: string): readonly ChatMessage[] {
 
 /** The same list until something changes there. */
 export const loadChatMessages = (chatId?: string | null): readonly ChatMessage[] =>
-  guarded('load chat messages', NONE, () => {
-    if (!chatId) return NONE
-    const messages = known().get(chatId) ?? restored(chatId)
-    known().set(chatId, messages)
-    return messages
-  })
+  guarded('load chat messages', NONE, () =>
+    chatId ? getOrMake(known(), chatId, () => restored(chatId)) : NONE,
+  )
 
 /** Replaces messages at their place and appends new ones. */
 export function mergeMessagesById(

@@ -1,4 +1,4 @@
-import { pick } from '@/common/basics'
+import { getOrMake, pick } from '@/common/basics'
 import type { StockClients, StockItem } from '@/making/stock'
 import type { WebSearchDeps } from '../deps/types'
 import { askSource, type SearchSession } from '../session'
@@ -145,9 +145,7 @@ export function phraseResults(
   const isWanted = ({ finds }: Source) => want === 'video' || finds === 'picture'
   if (known) return known.then((lists) => lists.filter((_, at) => isWanted(SOURCES[at]!)))
   const key = want === 'picture' ? `picture\0${phrase}` : phrase
-  const pending =
-    session.phrases.get(key) ??
-    Promise.all(SOURCES.filter(isWanted).map((source) => source.search(deps, phrase, session)))
-  session.phrases.set(key, pending)
-  return pending
+  return getOrMake(session.phrases, key, () =>
+    Promise.all(SOURCES.filter(isWanted).map((source) => source.search(deps, phrase, session))),
+  )
 }
