@@ -12,7 +12,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { withTexts } from '@/common/text'
-import { clipOfMedium, soundOfMedium } from '@/common/timeline'
+import { clipOfMedium } from '@/common/timeline'
 import { coverClips, filmTrack, findClip, mapList, setClips } from '../ops/find'
 import { inComposition } from '../ops/inComposition'
 import { isThroughEdit } from '../ops/join'
@@ -51,7 +51,7 @@ const isNumbered = ({ label = '' }: Marker) => /^(\p{L}+\.?\s+|#\s?)?\d+\.?$/u.t
 function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const { placement = 'sequential', clipOverlap = 0, transitionDuration = 0.5 } = payload
   const items = (payload.mediaItems ?? []).filter((item) => !(payload.ignoreAudio && item.type === 'audio'))
-  const sound = soundOfMedium(items.find(({ type }) => type === 'audio'))
+  const [sound = {}] = items.filter(({ type }) => type === 'audio').map((item) => clipOfMedium(item, 0))
   const tracks = {
     video: filmTrack(state),
     audio: state.tracks.find((track) => takesSound(track, sound)),

@@ -8,7 +8,7 @@ import {
   type SourceMarks,
   selectedClipIdsOf,
 } from '@/common/project'
-import { soundOfMedium } from '@/common/timeline'
+import { clipOfMedium } from '@/common/timeline'
 import { insertWith, overwriteWith } from '../ops/edits'
 import { coverClips, findClip, findTrack, updateTrack, withoutEntry, withPart } from '../ops/find'
 import { linkPair, soundsOf } from '../ops/links'
@@ -70,7 +70,7 @@ const editFromSource = (place: typeof insertWith) =>
     const wanted = resolveSourceEdit(state, payload)
     if (!wanted) return state
     const isNew = wanted.targets.audio === NEW_SOUND_TRACK
-    const opened = isNew ? withFreeSoundTrack(state, { ...wanted, ...soundOfMedium(wanted.media) }) : null
+    const opened = isNew ? withFreeSoundTrack(state, { ...clipOfMedium(wanted.media, 0), ...wanted }) : null
     const resolved = opened ? { ...wanted, targets: { ...wanted.targets, audio: opened.trackId } } : wanted
     const { targets } = resolved
     const { video, audio } = clipsOfSourceEdit(resolved)

@@ -292,6 +292,11 @@ test.each<[string, EditorAction, number]>([
     { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'freesound', targetTime: 5 } },
     1,
   ],
+  [
+    'a generated voice from there',
+    { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'said', targetTime: 5 } },
+    1,
+  ],
   ['music from there', { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'jamendo', targetTime: 5 } }, 5],
 ])('%s that was just added begins where it should after a shorter cut before it', (_, add, start) => {
   const media: MediaItem[] = ['freesound', 'jamendo'].map((id) => ({

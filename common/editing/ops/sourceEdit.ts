@@ -11,7 +11,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { onFrame } from '@/common/time'
-import { soundOfMedium } from '@/common/timeline'
+import { clipOfMedium, soundOfMedium } from '@/common/timeline'
 import { edgeBeside, editTime } from './editTime'
 import { freeSoundTrack } from './sound'
 
@@ -137,7 +137,7 @@ export function resolveSourceEdit(
   if (end !== undefined && Math.abs(end - start - duration) > EPSILON) duration = end - start
   const targets = targetsOf(state, media)
   if (!targets.audio && media.type === 'audio' && media.hasAudio !== false)
-    targets.audio = freeSoundTrack(state, { start, duration, ...soundOfMedium(media) })?.id ?? NEW_SOUND_TRACK
+    targets.audio = freeSoundTrack(state, { ...clipOfMedium(media, start), duration })?.id ?? NEW_SOUND_TRACK
   if (!targets.video && !targets.audio) return undefined
   return { media, start, duration, srcIn, srcOut: srcIn + duration, missing, targets }
 }
@@ -174,7 +174,7 @@ export function clipsOfSourceEdit({ media, start, duration, srcIn, srcOut, targe
         id: newId('a'),
         title: media.type === 'audio' ? media.name || 'Clip' : `Audio - ${media.name || 'Video'}`,
         type: 'audio',
-        props: { volume: 100 },
+        props: { volume: 100, ...(media.spokenBy && { isSpeech: true }) },
         audio: { volume: 100, pan: 0, fadeIn: 0, fadeOut: 0, muted: false, effects: {}, ...shared.audio },
       }
     : undefined
