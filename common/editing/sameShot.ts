@@ -26,7 +26,7 @@ type Film = Pick<EditorState, 'tracks' | 'linkedPairs' | 'media'>
 type Media = EditorState['media']
 
 /** What was filmed with a clip, and the second of that with which its own file begins. */
-export function takeIn({ mediaId, takeOf, takeFrom }: TimelineClip, media: Media) {
+export function takeIn({ mediaId, takeOf, takeFrom }: Partial<TimelineClip>, media: Media) {
   const isKnown = takeOf && takeFrom !== undefined
   const { medium, offset } = footageOf({ mediaId: isKnown ? takeOf : mediaId }, media) ?? { offset: 0 }
   return { id: medium?.id ?? mediaId, begins: offset + (isKnown ? takeFrom : 0) }

@@ -240,6 +240,24 @@ test('a picture that a tool has made of another one still brings the sound of it
   expect(clipOf(forth, 'P')).toMatchObject({ mediaId: 'made', inPoint: 2, duration: 4 })
 })
 
+test.each([
+  ['what a tool has made of its short working file', 'short', 'made', 1],
+  ['its short working file', 'long', 'short', 2],
+  ['the long film', 'short', 'long', 22],
+])('a clip shows the same moment in %s', (_name, from, to, inPoint) => {
+  const changeOf = { mediaId: 'short', from: 1, tool: '' }
+  const media: MediaItem[] = [
+    { id: 'long', name: 'long', type: 'video', duration: 60 },
+    { id: 'short', name: 'short', type: 'video', duration: 10, excerptOf: 'long', excerptStartS: 20 },
+    { id: 'made', name: 'made', type: 'video', duration: 9, changeOf },
+  ]
+  const shown = clip('A', 0, 4, { mediaId: from, inPoint: from === 'long' ? 22 : 2 })
+  const film = project([track('v', [shown])], { media })
+  const wanted = media.find(({ id }) => id === to)!
+  const replaced = run(film, ...replaceSourceActions(film, clipOf(film, 'A'), wanted))
+  expect(clipOf(replaced, 'A')).toMatchObject({ mediaId: to, inPoint, duration: 4 })
+})
+
 test('a piece of a match with a name of its own is what a clip then shows', () => {
   const goal = { id: 'goal', name: 'Tor 1', type: 'video', duration: 5700 } as const
   const media = [{ ...goal, isSubclip: true, subclipIn: 60, subclipOut: 66 }]

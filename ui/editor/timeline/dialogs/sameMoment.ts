@@ -20,18 +20,18 @@ export function sameMomentIn(
     const at = heard.toSource(picture.start - sound.start)
     return [{ picture, recorder: sound.mediaId, seen: seen.in, heard: at, rate: seen.rate / heard.rate }]
   })
-  const { changeOf } = media.find((item) => item.id === mediaId) ?? {}
-  const known = moments.filter(({ picture }) => picture.mediaId === mediaId)
+  const { changeOf = { mediaId, from: 0 } } = media.find((item) => item.id === mediaId) ?? {}
+  const wanted = takeIn(changeOf, media)
   return (clip) => {
     const take = takeIn(clip, media)
     const filmed = sourceStretch(clip).in + take.begins
     if (take.id === mediaId) return filmed
-    if (changeOf && changeOf.mediaId === take.id) return filmed - changeOf.from
+    if (take.id === wanted.id) return filmed - wanted.begins - changeOf.from
     const found = moments
       .filter(({ picture }) => picture.id === clip.id)
       .flatMap(({ recorder, heard }) =>
-        known
-          .filter((one) => one.recorder === recorder)
+        moments
+          .filter((one) => one.picture.mediaId === mediaId && one.recorder === recorder)
           .map((one) => ({
             at: one.seen + (heard - one.heard) * one.rate,
             away: Math.abs(heard - one.heard),
