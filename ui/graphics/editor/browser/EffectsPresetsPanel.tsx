@@ -133,7 +133,7 @@ export function EffectsPresetsPanel() {
                   <UserPresetRow
                     key={preset.id}
                     preset={preset}
-                    refusal={refusal}
+                    canApply={refusal || true}
                     onApply={() => applyPreset(preset)}
                     onDelete={() => remove(preset)}
                   />

@@ -1,5 +1,5 @@
 import { counted } from '@/common/basics'
-import type { UserGraphicPreset } from '@/common/graphics'
+import type { UserGraphicPreset, Verdict } from '@/common/graphics'
 import { consume, Icon, SmallIconButton } from '@/ui/shell/kit'
 
 const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPreset): string =>
@@ -13,12 +13,12 @@ const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPrese
 
 interface UserPresetRowProps {
   preset: UserGraphicPreset
-  refusal: string | false
+  canApply: Verdict
   onApply: () => void
   onDelete: () => void
 }
 
-export function UserPresetRow({ preset, refusal, onApply, onDelete }: UserPresetRowProps) {
+export function UserPresetRow({ preset, canApply, onApply, onDelete }: UserPresetRowProps) {
   return (
     <li>
       {/* biome-ignore lint/a11y/useSemanticElements: a button can't hold the buttons of the row */}
@@ -32,7 +32,7 @@ export function UserPresetRow({ preset, refusal, onApply, onDelete }: UserPreset
         }}
         onKeyDown={(event) => {
           if (event.target !== event.currentTarget) return
-          if (event.key === 'Enter' && !refusal) onApply()
+          if (event.key === 'Enter' && canApply === true) onApply()
           else if (event.key === 'Delete') onDelete()
           else return
           consume(event)
@@ -45,9 +45,9 @@ export function UserPresetRow({ preset, refusal, onApply, onDelete }: UserPreset
         <SmallIconButton
           icon="play_arrow"
           iconSize={16}
-          title={refusal || 'Auf Auswahl anwenden'}
+          title={canApply === true ? 'Auf Auswahl anwenden' : canApply}
           aria-label="Anwenden"
-          disabled={Boolean(refusal)}
+          disabled={canApply !== true}
           onClick={onApply}
           className="size-6!"
         />
