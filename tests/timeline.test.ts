@@ -296,6 +296,10 @@ test('the wheel and the keys lead to each of many clips that were found, whateve
   await click(page, '[title="Suche löschen"]')
   await page.keyboard.type('satz')
   const list = (await page.waitForSelector('[aria-label="Treffer"]'))!
+  // The first hit is the current one already.
+  const next = '[title="Nächstes (Enter)"]'
+  await click(page, next)
+  await page.waitForSelector('[data-clip-id="clip-1"][data-selected]')
   await list.hover()
   await page.mouse.wheel({ deltaY: 5000 })
   await vi.waitFor(async () => {
@@ -307,7 +311,6 @@ test('the wheel and the keys lead to each of many clips that were found, whateve
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   await page.waitForSelector('[data-clip-id="clip-0"][data-selected]')
   // Whoever deletes what is found misses none.
-  const next = '[title="Nächstes (Enter)"]'
   await click(page, next)
   await page.waitForSelector('[data-clip-id="clip-2"][data-selected]')
   await page.keyboard.press('Delete')

@@ -17,7 +17,7 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
   const [marked, setMarked] = useState<{ at: number; clipId?: string }>({ at: 0 })
   const media = useEditorSelector((state) => state.media)
   const hits = useMemo(() => searchTimeline(tracks, query, type, media), [tracks, query, type, media])
-  const found = hits.findIndex(({ clipId }) => clipId === marked.clipId)
+  const found = marked.clipId ? hits.findIndex(({ clipId }) => clipId === marked.clipId) : 0
   const current = found < 0 ? Math.min(marked.at, Math.max(0, hits.length - 1)) : found
 
   const wrap = (next: number) => (next + hits.length) % hits.length
