@@ -1,4 +1,3 @@
-import { isRecord } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import { desktop } from '@/host/bridge'
 import { frameOf } from '@/making/world/frames'
@@ -58,5 +57,3 @@ export async function videoOfPart(
   if (!answer.success) throw new Error(answer.error || 'Video konnte nicht zwischengespeichert werden')
   return copy
 }
-
-export const fieldOf = (value: unknown, name: string): unknown => (isRecord(value) ? value[name] : undefined)

@@ -1,9 +1,10 @@
+import { listIn, recordIn } from '@/common/basics'
 import type { LibraryFile, LibraryItemDraft } from '@/host/bridge'
 import { analysisText } from './content'
 import { readRunPart } from './keep'
 import { saveItem } from './library'
 import { analysisPart } from './refs'
-import { fieldOf, isFile, removeCopies, thumbnailFromPath, videoOfPart } from './runParts'
+import { isFile, removeCopies, thumbnailFromPath, videoOfPart } from './runParts'
 import type { RunStore, SavedItem, SavedKind, SaveRef } from './types'
 
 const NAME_LETTERS = 60
@@ -38,9 +39,9 @@ async function analysisDraft(
 async function planDraft(ref: Found<'editing_plan'>, store: RunStore): Promise<Draft> {
   const { requestId, referencePath, targetPaths, uploadNames, project, outputPath } = ref
   const plan = await readRunPart(requestId, 'plan', store)
-  const from = fieldOf(plan, 'saved_from')
-  const [given, prompts] = [fieldOf(from, 'targets'), fieldOf(from, 'prompts')]
-  const known: unknown[] = Array.isArray(given) ? given : []
+  const { saved_from: from, editing_plan: edit } = recordIn(plan)
+  const { targets, prompts } = recordIn(from)
+  const known = listIn(targets)
 
   const files: LibraryFile[] = []
   const reference = await orNull(readRunPart(requestId, 'reference', store))
@@ -55,7 +56,7 @@ async function planDraft(ref: Found<'editing_plan'>, store: RunStore): Promise<D
   for (let at = 0; at < Math.max(targetPaths.length, known.length, 1); at++) {
     const part = analysisPart('target_analyzed', at + 1)
     const path = await orNull(videoOfPart(targetPaths[at], requestId, part, store))
-    const uploadName = uploadNames[at] || asText(fieldOf(known[at], 'filename')) || (path && baseName(path))
+    const uploadName = uploadNames[at] || asText(recordIn(known[at]).filename) || (path && baseName(path))
     if (path) files.push({ role: 'target_video', path, uploadName: uploadName! })
     const analysis = await orNull(readRunPart(requestId, part, store))
     if (analysis) analyses.push(analysis)
@@ -66,7 +67,7 @@ async function planDraft(ref: Found<'editing_plan'>, store: RunStore): Promise<D
       : files.find(({ role }) => role === 'target_video')?.path
   if (shown && shown === outputPath) files.push({ role: 'edited_video', path: shown })
 
-  const prompt = ref.prompt || asText(Array.isArray(prompts) ? prompts.at(-1) : '')
+  const prompt = ref.prompt || asText(listIn(prompts).at(-1))
   return {
     kind: 'editing_plan',
     name: `Schnittplan: ${shortened(prompt, requestId)}`,
@@ -75,7 +76,7 @@ async function planDraft(ref: Found<'editing_plan'>, store: RunStore): Promise<D
     targets: analyses.length > 0 ? JSON.stringify(analyses) : null,
     files,
     thumbnail: shown ? await thumbnailFromPath(shown) : null,
-    summary: asText(fieldOf(fieldOf(plan, 'editing_plan'), 'plan')),
+    summary: asText(recordIn(edit).plan),
     source: { requestId, part: 'plan', prompt },
     project: project?.path ? project : null,
   }
@@ -89,7 +90,7 @@ async function styleDraft(ref: Found<'editing_style'>, store: RunStore): Promise
     name: `Stil: ${name || shortened(prompt, requestId)}`,
     payload: JSON.stringify(decisions ? { ...(pack as object), director_decisions: decisions } : pack),
     thumbnail: outputPath && (await isFile(outputPath)) ? await thumbnailFromPath(outputPath) : null,
-    summary: asText(fieldOf(pack, 'document')),
+    summary: asText(recordIn(pack).document),
     source: { requestId, part: 'style', prompt },
   }
 }
