@@ -197,7 +197,6 @@ test('the question whether a file may be replaced goes with another choice', asy
   await dialog.waitForSelector('[role=alert] ::-p-text(Anna.csv)')
   // Whoever refuses writes another name at once.
   await page.keyboard.press('Enter')
-  await pressKeys(page, 'Control+KeyA')
   await page.keyboard.type('Ben')
   await page.keyboard.press('Enter')
   await dialog.waitForSelector('[role=alert] ::-p-text(Ben.csv)')

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { pasted } from '@/common/basics'
 import type { DialogContent, FolderEntry } from '@/common/dialogs'
 import {
@@ -69,11 +69,12 @@ export function FileDialog(props: Props) {
     () => visibleEntries(folder.entries, { filter, search: wanted, foldersOnly, ...sort }),
     [folder.entries, filter, wanted, foldersOnly, sort],
   )
-  useEffect(() => {
+  const askForName = useCallback(() => {
     const field = nameField.current
     field?.focus()
     field?.setSelectionRange(0, stemLength(field.value, options.filters?.[0]))
   }, [options])
+  useEffect(askForName, [askForName])
 
   useEffect(() => {
     // The field has the focus before the character arrives.
@@ -226,7 +227,7 @@ export function FileDialog(props: Props) {
         >
           <Icon name="warning" className="text-warning" />
           <span className="min-w-0 flex-1 truncate">„{replaces}“ gibt es hier schon. Ersetzen?</span>
-          <Button variant="secondary" autoFocus onClick={() => nameField.current?.focus()}>
+          <Button variant="secondary" autoFocus onClick={askForName}>
             Nicht ersetzen
           </Button>
           <Button variant="danger" onClick={() => save(replaces, true)}>

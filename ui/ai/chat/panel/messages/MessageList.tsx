@@ -133,7 +133,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
     element.scrollTo({ top: element.scrollHeight - below })
   }
   return (
-    <div ref={list} role="log" aria-label="Nachrichten" className="h-full overflow-y-auto">
+    <div ref={list} role="log" aria-label="Nachrichten" className="clear-of-runs h-full overflow-y-auto">
       <div className="mx-auto flex max-w-208 flex-col gap-4 px-4 py-4">
         {first > 0 && (
           <SmallButton variant="ghost" className="self-center" onClick={showMore}>
