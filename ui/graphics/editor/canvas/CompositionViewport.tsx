@@ -117,7 +117,7 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
       return (
         <PathDrawTool
           tool="mask"
-          hint={!single ? 'Genau eine Ebene auswählen' : stage.lockedIds.has(single) ? REFUSALS.locked : null}
+          hint={!single ? 'Ebene auswählen' : stage.lockedIds.has(single) ? REFUSALS.locked : null}
           onFinish={(path) => finishMask(stage, path)}
         />
       )
