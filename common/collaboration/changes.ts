@@ -89,7 +89,9 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
       if (before[key] !== undefined) removed.push(key)
       continue
     }
-    const change = before[key] === undefined ? { to: after[key] } : changeBetween(before[key], after[key])
+    // Two who fill in the first log fields of a recording at once each keep theirs.
+    const old = before[key] === undefined && key === 'metadata' ? {} : before[key]
+    const change = old === undefined ? { to: after[key] } : changeBetween(old, after[key])
     if (change) inside[key] = change
   }
   return pack(inside, removed)

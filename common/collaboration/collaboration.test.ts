@@ -212,6 +212,14 @@ test('a change of an effect is dropped where somebody else has removed the only 
   expect(changed({}, off)).toEqual({})
 })
 
+test('two who fill in the first log fields of a recording at once each keep theirs', () => {
+  const scene = changeBetween({}, { metadata: { scene: '12' } })!
+  expect(changed({ metadata: { shot: 'Totale' } }, scene)).toEqual({
+    metadata: { shot: 'Totale', scene: '12' },
+  })
+  expect(changed({}, scene)).toEqual({ metadata: { scene: '12' } })
+})
+
 test('edits of different things on one clip both stay, an edit of a removed clip is dropped', () => {
   const opacity = changeBy(start(), {
     type: 'UPDATE_CLIP_PROPS',
