@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { caption, clip, layout, take, track } from '@/common/editing/testing'
+import { sourceRange } from '@/common/project'
 import { agree, join, leaveNetwork, type Person, Socket, wait, warnings } from './testing'
 
 const remove = (clipId: string): EditorAction => ({
@@ -9,7 +10,7 @@ const remove = (clipId: string): EditorAction => ({
 })
 
 /** Ada's film of four pictures, with a chapter and a drawn volume over the last one. */
-async function film() {
+async function film(isOneTake = false) {
   const ada = await join('ada')
   const ben = await join('ben')
   ada.editor.apply([
@@ -17,7 +18,10 @@ async function film() {
     ...['c', 'd'].map(
       (id, i): EditorAction => ({
         type: 'ADD_CLIP_TO_TRACK',
-        payload: { trackId: 'v', clip: clip(id, 8 + i * 4, 4) },
+        payload: {
+          trackId: 'v',
+          clip: clip(id, 8 + i * 4, 4, isOneTake ? sourceRange(8 + i * 4, 12 + i * 4) : {}),
+        },
       }),
     ),
     { type: 'ADD_MARKER', payload: { id: 'k', time: 13, label: 'Schluss', isChapter: true } },
@@ -175,7 +179,7 @@ test.each<[string, EditorAction]>([
 ])(
   'a picture that was %s comes back under its words, with somebody else’s cut in between',
   async (_, edit) => {
-    const { ada, ben } = await film()
+    const { ada, ben } = await film(true)
     const words = [
       clip('name', 9, 1, { type: 'text' }),
       clip('said', 10.5, 1, { type: 'text', isCaption: true }),
