@@ -74,7 +74,8 @@ test('whoever tries in vain to save by the Enter key can press it again once the
   const [here, away] = [join(places()[0], '../..'), join(app.projectsRoot, '.away')]
   renameSync(here, away)
   for (const keys of ['KeyM', 'Control+KeyS']) await pressKeys(page, keys)
-  await click(page, '[role=status] button')
+  await page.waitForSelector('[role=alert] ::-p-text(Speichern fehlgeschlagen)')
+  await click(page, '[role=status] button ::-p-text(Nicht gespeichert)')
   await page.waitForSelector('[role=dialog] button:focus')
   await page.keyboard.press('Enter')
   // What loses the focus does so with the next picture.
