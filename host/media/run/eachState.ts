@@ -8,12 +8,12 @@ export function onceForEachState<Result, Rest extends number[]>(
   return async (path: string, ...rest: Rest): Promise<Result> => {
     const { size, mtimeMs } = await stat(path).catch(() => ({ size: 0, mtimeMs: 0 }))
     const key = [path, size, mtimeMs, ...rest].join('|')
-    let result = known.get(key)
-    if (!result) {
-      result = find(path, ...rest)
-      known.set(key, result)
-      result.catch(() => known.delete(key))
-    }
+    const shared = known.get(key)
+    // Whoever asked first may have given up.
+    if (shared) return shared.catch(() => find(path, ...rest))
+    const result = find(path, ...rest)
+    known.set(key, result)
+    result.catch(() => known.delete(key))
     return result
   }
 }
