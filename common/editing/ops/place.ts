@@ -31,7 +31,7 @@ export function placeClip(track: TimelineTrack, clip: TimelineClip): TimelineTra
 /** Where a clip that was dropped on others comes to lie: beside the first one in its way. */
 export function freeStart(others: TimelineClip[], duration: number, wanted: number): number {
   const start = Math.max(0, wanted)
-  const isFree = (place: number) => place >= 0 && !others.some((clip) => overlaps(clip, place, duration))
+  const isFree = (place: number) => place >= 0 && isFreeAmong(others, { start: place, duration })
   const hit = others.find((clip) => overlaps(clip, start, duration))
   if (!hit) return start
   const isBehind = start + duration / 2 > hit.start + hit.duration / 2
@@ -42,7 +42,7 @@ export function freeStart(others: TimelineClip[], duration: number, wanted: numb
 
 /** The nearest start at which a clip lies on no other. */
 export function nearestFree(others: readonly TimelineClip[], duration: number, wanted: number): number {
-  const isFree = (start: number) => start >= 0 && !others.some((clip) => overlaps(clip, start, duration))
+  const isFree = (start: number) => start >= 0 && isFreeAmong(others, { start, duration })
   const start = Math.max(0, wanted)
   if (isFree(start)) return start
   const distance = (place: number) => Math.abs(place - start)
