@@ -40,7 +40,7 @@ export function forgetFilmstrip(mediaId: string) {
   tell()
 }
 
-const miss = (key: string) => void setTimeout(() => asked.delete(key), ASKS_AGAIN_AFTER)
+const miss = (key: string) => void setTimeout(() => strips.has(key) || asked.delete(key), ASKS_AGAIN_AFTER)
 
 /** Small pictures of a video's whole source; the clips of one medium share them. */
 export function useFilmstrip(
