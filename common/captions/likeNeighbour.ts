@@ -15,17 +15,18 @@ export function captionLike(clip: TimelineClip, model: TimelineClip): TimelineCl
   const caption: TimelineClip = { type, id, title, start, duration, isCaption: true, groupId, runId }
   const said = timedWords(text, duration)
   const times = said.map(({ start }, i) => wordTimesOf(clip)?.[i] ?? start)
+  const language = captionLanguage(clip) ?? captionLanguage(model)
   if (model.captionData) {
     const { words, style } = model.captionData
     const known = said.map((word, i) => ({ ...word, start: times[i]!, end: times[i + 1] ?? duration }))
-    const language = captionLanguage(clip) ?? captionLanguage(model)
     return {
       ...caption,
       captionData: {
-        text,
-        ...(style && { style }),
-        ...(language && { language }),
         ...(words?.length && { words: known }),
+        ...clip.captionData,
+        text,
+        ...(style && { style: { ...style, ...clip.captionData?.style } }),
+        ...(language && { language }),
       },
       props: { opacity: 100, ...(props?.heardText !== undefined && { heardText: props.heardText }) },
     }
@@ -42,6 +43,7 @@ export function captionLike(clip: TimelineClip, model: TimelineClip): TimelineCl
         OF_WORDS.flatMap((name) => (props?.[name] === undefined ? [] : [[name, props[name]]])),
       ),
       text,
+      ...(language && { language }),
       ...(lit && { wordActive: { ...lit, times } }),
       ...(wordTimesOf(model) && { wordTimes: times }),
     },

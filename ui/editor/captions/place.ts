@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import {
+  captionLike,
   captionsOn,
   captionTitle,
   isAtTop,
@@ -8,7 +9,14 @@ import {
   type ReadCaption,
 } from '@/common/captions'
 import { actionWith, type EditorAction, endOfPictures } from '@/common/editing'
-import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  isSameTime,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { textOf } from '@/common/text'
 
 const HOUR_S = 3600
 
@@ -24,7 +32,7 @@ function fromFilmStart(film: Pick<EditorState, 'tracks'>, captions: readonly Rea
 /** The captions of a file before somebody corrected a few words or times in it. */
 const uncorrected = (tracks: readonly TimelineTrack[], captions: readonly ReadCaption[]) =>
   tracks.find((track) => {
-    const texts = new Set(captionsOn(track).map(({ captionData }) => captionData?.text))
+    const texts = new Set(captionsOn(track).map((one) => textOf(one)))
     return captions.filter(({ text }) => texts.has(text)).length > captions.length / 2
   })
 
@@ -40,7 +48,7 @@ export function captionClipActions(
 ): EditorAction[] {
   const seen = film.tracks.filter(({ hidden }) => !hidden)
   const old = uncorrected(seen, captions)
-  const style = old && captionsOn(old)[0]?.captionData?.style
+  const model = old && captionsOn(old)[0]
   const given = oneAtATime(fromFilmStart(film, captions))
   const isBeside = (one: TimelineClip) =>
     given.some(({ start, end }) => start < clipEnd(one) && end > one.start)
@@ -58,23 +66,24 @@ export function captionClipActions(
       captionData: {
         text,
         ...(words && { words }),
-        ...((style || position) && { style: { ...style, ...(position && { position }) } }),
+        ...(position && { style: { position } }),
         ...(language && { language }),
       },
       props: { opacity: 100 },
     }),
   )
   const isSame = (one: TimelineClip) => (other: TimelineClip) =>
-    one.start === other.start &&
-    one.duration === other.duration &&
-    one.captionData?.text === other.captionData?.text
+    isSameTime(one.start, other.start) &&
+    isSameTime(clipEnd(one), clipEnd(other)) &&
+    textOf(one) === textOf(other)
   const isThere = (one: TimelineTrack) => clips.every((clip) => one.clips.some(isSame(clip)))
   if (seen.some(isThere)) return []
-  const last = clips.pop()
+  const laid = model ? clips.map((clip) => captionLike(clip, model)) : clips
+  const last = laid.pop()
   if (!last) return []
   return [
     ...(old ? [actionWith('UPDATE_TRACK', { trackId: old.id, updates: { hidden: true } })] : []),
-    actionWith('ADD_TRACK', { track: { ...track, clips }, position: 0 }),
+    actionWith('ADD_TRACK', { track: { ...track, clips: laid }, position: 0 }),
     // Adding a clip makes the film long enough for it; adding a track doesn't.
     actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: last }),
   ]

@@ -120,6 +120,26 @@ test('captions of two languages stand at two places, and leave as two files and 
   expect(inside).toEqual(filesOf(state()))
 })
 
+test("a film's own caption file changes nothing, and corrected it takes the place and look of its captions", () => {
+  const { write, read, apply, saying, state } = talk()
+  write(GERMAN, 'de')
+  apply(
+    ...captionsIn(state()).map(
+      ({ id }): EditorAction => ({
+        type: 'UPDATE_CLIP_PROPS',
+        payload: { clipId: id, props: { color: '#ffff00' } },
+      }),
+    ),
+  )
+  const own = captionFileText('srt', state().tracks)!
+  const before = state().tracks
+  read(readCaptions(own))
+  expect(state().tracks).toEqual(before)
+  read(readCaptions(own.replace('Maier', 'Mayr')))
+  expect(filesOf(state())).toEqual([['.de', ['Guten Abend Herr Mayr', ...bare(GERMAN).slice(1)]]])
+  expect(saying('Guten Abend Herr Mayr').props).toMatchObject({ color: '#ffff00' })
+})
+
 test('each language leaves as one file, on however many tracks its speakers lie', () => {
   const { write, read, apply, saying, state } = talk()
   write(GERMAN, 'de')
@@ -158,13 +178,14 @@ test('copies that somebody translates are no German ones any more, in no file an
   hear(GERMAN, 'de')
   expect(filesOf(state())).toEqual(files)
   // Nor does a file whose name says no language belong to either.
-  read(englishFile())
+  const loud = ENGLISH.map((text) => text.toUpperCase())
+  read(englishFile().map((one, i) => ({ ...one, text: loud[i]! })))
   const inside = () =>
     subtitlesOf(state().tracks).map(({ text }) => readCaptions(text).map((one) => one.text))
-  expect(inside()).toEqual([ENGLISH, ENGLISH, bare(GERMAN)])
+  expect(inside()).toEqual([loud, ENGLISH, bare(GERMAN)])
   // A sign over them is no language, and takes none away.
   read([{ start: 24, end: 25, text: 'Ausgang' }])
-  expect(inside()).toEqual([ENGLISH, ENGLISH, bare(GERMAN)].map((lines) => [...lines, 'Ausgang']))
+  expect(inside()).toEqual([loud, ENGLISH, bare(GERMAN)].map((lines) => [...lines, 'Ausgang']))
 })
 
 test('two versions of a language leave as two files, and what is only named more closely as one', () => {
