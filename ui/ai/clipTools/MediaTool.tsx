@@ -89,7 +89,8 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   const updates = source && {
     ...(tool.isTranslation && { translationOf: source }),
     // Once more it is made of its own result: that stands where the film runs.
-    ...(tool.kind !== 'audio' && !clip.isFreezeFrame && { changeOf: { ...source, tool: tool.id } }),
+    ...((tool.kind !== 'audio' || tool.isAnew) &&
+      !clip.isFreezeFrame && { changeOf: { ...source, tool: tool.id } }),
   }
   const origin: EditorAction[] = updates
     ? [{ type: 'UPDATE_MEDIA', payload: { mediaId: kept.mediaId, updates } }]

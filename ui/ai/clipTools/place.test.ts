@@ -18,7 +18,7 @@ import { forgetActions, type MarkerKey, markerAction, markerOf, sameLooks } from
 import { heardMedium } from './source'
 import { backgroundRemoval, compression, imageUpscale, needsSound } from './tools/picture'
 import { cutOutPicture, missingSides } from './tools/pictureEdits'
-import { dubbing } from './tools/soundEdits'
+import { dubbing, voiceSwap } from './tools/soundEdits'
 import { lipSync, translation } from './tools/speech'
 
 const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
@@ -560,6 +560,31 @@ describe('a talk that gets another language', () => {
     placeResult(project, now, markerOf(now, 'aiDubbedSound')!, tool)
     expect(sent).toEqual([recording])
     expect(heardAt(30)).toEqual(['en 20'])
+  })
+
+  it('has a second voice say what was recorded, not what the first one said', async () => {
+    const { project, clips, heardAt } = open()
+    project.apply([{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'talk' } }])
+    const sent: unknown[] = []
+    for (const id of ['ann', 'bob']) {
+      const heard = () => clips().find(({ type, audio }) => type === 'audio' && !audio?.muted)!
+      const clip = heard()
+      const work: MediaTool['work'] = async (task) => {
+        const begins = task.clip.inPoint!
+        sent.push([task.media?.id, begins])
+        const item = { id, name: id, type: 'audio', duration: 50 } as const
+        project.apply([{ type: 'ADD_MEDIA', payload: item }])
+        return { name: id, url: id, kept: { mediaId: id, url: id, path: id }, marker: { begins } }
+      }
+      const media = project.state().media.find((item) => item.id === clip.mediaId)!
+      const nothing = () => {}
+      const context = { throwIfCancelled: nothing, setPhase: nothing, setProgress: nothing, step: nothing }
+      const tool = { ...voiceSwap, work }
+      await runTool(tool, { ...context, signal: project.signal, clip, media, project })
+      placeResult(project, heard(), markerOf(heard(), 'aiVoiceSwap')!, tool)
+    }
+    expect(sent[1]).toEqual(sent[0])
+    expect(heardAt(30)).toEqual(['bob 20'])
   })
 
   const speaking = { isHeard: true, isSpokenAnew: true }

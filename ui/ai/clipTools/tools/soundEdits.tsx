@@ -112,6 +112,7 @@ export const voiceSwap: MediaTool = {
   icon: 'swap_horiz',
   marker: 'aiVoiceSwap',
   kind: 'audio',
+  isAnew: true,
   isHeard: true,
   isBeside: true,
   isInstead: true,
