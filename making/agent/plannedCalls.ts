@@ -27,7 +27,7 @@ import {
 import { timelineEnd } from '@/common/timeline'
 import { describeChanges } from './changeLines'
 import { clipsCutBy } from './places'
-import { JUST_BEFORE_S } from './replyTimes'
+import { JUST_BEFORE_S, rowOf } from './replyTimes'
 import type { FilmTime, ToolInput } from './types'
 import { type View, viewOf } from './view'
 
@@ -63,8 +63,6 @@ export const plannedCall = (
   film: () => film,
   view: viewOf(film.before),
 })
-
-const rowOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
 
 /** What a call has laid beside the pictures; nothing where it has put its clips among them. */
 function laidBeside({ before, after }: Change) {

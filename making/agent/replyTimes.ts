@@ -2,6 +2,7 @@ import { hundredths, isNumber, recordIn } from '@/common/basics'
 import { allClips, type EditorAction, whereNow } from '@/common/editing'
 import { clipEnd, type EditorState, findClip, isOfClip, isSameTime, leadsFilm } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
+import { rowEnd } from './tools/core/clipPlace'
 import { isAround } from './tools/takes'
 
 /** Where changes cut the film. */
@@ -11,8 +12,8 @@ const cutsOf = (actions: readonly EditorAction[]): number[] =>
     return [inTime, outTime, splitTime, freezeTime, type === 'SPLIT_ALL_AT_TIME' && time].filter(isNumber)
   })
 
-/** Where changes put something, or music gets another volume; on the main track clips only change places. */
-export const placesOf = (actions: readonly EditorAction[], state: EditorState): number[] =>
+/** Where changes put something, or music gets another volume; in a film as long as before, clips only change places. */
+export const placesOf = (actions: readonly EditorAction[], state: EditorState, isAsLong = false): number[] =>
   actions.flatMap(({ type, payload }) => {
     if (type === 'UPDATE_CLIP_KEYFRAMES') {
       const song = findClip(state.tracks, payload.clipId)?.clip
@@ -26,8 +27,9 @@ export const placesOf = (actions: readonly EditorAction[], state: EditorState): 
     if (type === 'ADD_CLIP_TO_TRACK') return payload.clip.start
     if (type === 'MOVE_CLIP' || type === 'MOVE_CLIP_BETWEEN_TRACKS' || type === 'TRIM_CLIP_FULL') {
       const isInRow = type === 'MOVE_CLIP' && (payload.beforeClipId !== undefined || payload.intoGap)
-      const stays = findClip(state.tracks, payload.clipId)?.clip.start === payload.newStart
-      return isInRow || stays ? [] : payload.newStart
+      const { start } = findClip(state.tracks, payload.clipId)?.clip ?? {}
+      const stays = type === 'TRIM_CLIP_FULL' && start === payload.newStart
+      return (isInRow && isAsLong) || stays ? [] : payload.newStart
     }
     const marker = type === 'UPDATE_MARKER' ? payload.updates : type === 'ADD_MARKER' ? payload : undefined
     return marker?.time ?? []
@@ -36,13 +38,17 @@ export const placesOf = (actions: readonly EditorAction[], state: EditorState): 
 /** A little before a cut there is the picture that ends with it. */
 export const JUST_BEFORE_S = 0.1
 
+export const rowOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
+/** What earlier calls have put into the film. */
+const addedTo = (first: EditorState, now: EditorState) =>
+  rowOf(now).filter(({ id }) => !rowOf(first).some((one) => isOfClip(id, one.id)))
+
 /** Where an earlier call has put something into the film or lets it begin, or behind what was its end. */
 function isOnNew(time: number, first: EditorState, now: EditorState): boolean {
-  const [known = [], film = []] = [first, now].map(({ tracks }) => tracks.find(leadsFilm)?.clips)
   const begins = ({ start }: { start: number }) => isSameTime(start, time)
-  const added = film.filter(({ id }) => !known.some((one) => isOfClip(id, one.id)))
-  const isNew = film.some(begins) || added.some((clip) => isAround(clip, time))
-  return time > timelineEnd(first.tracks) || (isNew && !known.some(begins))
+  const isNew = rowOf(now).some(begins) || addedTo(first, now).some((clip) => isAround(clip, time))
+  const isKnown = rowOf(first).some((clip) => begins(clip) || isSameTime(clipEnd(clip), time))
+  return time > timelineEnd(first.tracks) || (isNew && !isKnown)
 }
 
 /** Calls of one reply have their times from the film as it was before the first of them. */
@@ -60,8 +66,15 @@ export function createReplyTimes() {
       const stays = (time: number, before = 0) => isSameTime(where(time - before).time + before, time)
       const isEnd = (time: number) => allClips(now.tracks).some((clip) => isSameTime(clipEnd(clip), time))
       const hasMoved = (time: number) => !stays(time) && !(isEnd(time) && stays(time, JUST_BEFORE_S))
+      const inserts = actions.filter(({ type }) => type === 'INSERT_FROM_SOURCE')
+      const next = addedTo(film, now).find(({ start }) =>
+        placesOf(inserts, now).some((time) => isSameTime(time, start)),
+      )
+      if (next)
+        return `not done: an earlier call of this reply has put ${next.id} there. Give ${clipEnd(next)}s to go on behind it, or call it again to go before it`
+      const isAsLong = isSameTime(rowEnd(film), rowEnd(now))
       // The beginning of the film is that of now.
-      const places = placesOf(actions, now).filter((time) => time > 0 && !isOnNew(time, film, now))
+      const places = placesOf(actions, now, isAsLong).filter((time) => time > 0 && !isOnNew(time, film, now))
       const hit = [...cutsOf(actions), ...places].find(hasMoved)
       return hit === undefined
         ? null

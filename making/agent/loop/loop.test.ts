@@ -188,6 +188,21 @@ test.each<[string, [string, object][], boolean[]]>([
   ['behind a title’s end', [WITHOUT_A, ['trim_clip', { clipId: 't', newDuration: 2 }]], [true, true]],
   ['where music becomes quieter', [WITHOUT_A, quieter({ to: 30, start: 5, end: 7 })], [true, false]],
   ['in all of the music', [WITHOUT_A, quieter(30)], [true, true]],
+  ['in a row that is shorter now', [WITHOUT_A, ['move_clip', { clipId: 'c', start: 4 }]], [true, false]],
+  [
+    'in a row that is as long as before',
+    [
+      ['move_clip', { clipId: 'c', start: 0 }],
+      ['move_clip', { clipId: 'b', start: 4 }],
+    ],
+    [true, true],
+  ],
+  [
+    'at the former end, where another clip begins now',
+    [['trim_clip', { clipId: 'a', newDuration: 8 }], photoAt(12)],
+    [true, false],
+  ],
+  ['at the same place', [photoAt(12), photoAt(12)], [true, false]],
   ['behind a title that moved', [['move_clip', { clipId: 't', start: 1 }], titleAt(8)], [true, true]],
 ])('what one reply puts %s lies where it was meant, or is asked for anew', async (_, calls, done) => {
   const row = ['a', 'b', 'c'].map((id, index) => clip(id, index * 4, 4))

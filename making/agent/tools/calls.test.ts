@@ -615,6 +615,7 @@ test('a clip of the main track has no other start, and a later one with the same
     callTool('trim_clip', { clipId: 'b', newStart, newDuration }, row)
   for (const length of [undefined, 4])
     expect((await trim(7, length)).result.error).toContain('move_clip gives it another place')
+  expect((await trim(12, 3)).result.error).toContain('unclear what to cut off from 6s to 10s')
   const { after } = await trim(7, 3)
   expect(clipOf(after, 'b')).toMatchObject({ start: 6, duration: 3, inPoint: 11, outPoint: 14 })
 })

@@ -208,10 +208,12 @@ const trimClip: AgentTool = {
     if (ends.newDuration <= 0)
       refuse('nothing would be left of it — needs a duration more than 0, newOutPoint behind newInPoint')
     const isAsLong = Math.abs(ends.newDuration - clip.duration) < SEAM_S
-    const isMove = leadsFilm(track) && isAsLong && newStart !== clip.start && !isGiven(wanted.newInPoint)
-    if (isMove || ![wantedStart, ...Object.values(wanted)].some(isGiven))
+    const startsKept = [clip.start, clipEnd(clip) - ends.newDuration]
+    const isElsewhere = startsKept.every((start) => Math.abs(newStart - start) >= SEAM_S)
+    const isUnclear = leadsFilm(track) && isElsewhere && !isGiven(wanted.newInPoint)
+    if (isUnclear || ![wantedStart, ...Object.values(wanted)].some(isGiven))
       refuse(
-        'nothing to trim — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place',
+        `unclear what to cut off from ${clip.start}s to ${clipEnd(clip)}s — give newDuration, and newInPoint where its beginning is cut off; move_clip gives it another place`,
       )
     // As long as before, it only shows other pictures of its source.
     const trim = (trims: EditorAction[]) => {
