@@ -145,7 +145,7 @@ const renderFilm: Capture = async (job, sink, log, options) => {
       probe && !renderPass
         ? await findPlainParts(job.timeline, meta, { probe, hdrMode: job.hdrMode, log: tell })
         : []
-    const plain = [...withoutFinished(found, parts), ...parts].sort((one, other) => one.from - other.from)
+    const plain = [...withoutFinished(found, parts), ...parts]
     const reusedFrames = framesIn(plain.filter(({ isFinished }) => isFinished))
     if (reusedFrames > 0) tell(`${reusedFrames} of ${total} frames are taken over from an earlier film`)
     const plainFrames = framesIn(plain)

@@ -52,10 +52,7 @@ export function createPieces({ atOnce, log, onRefused, signal }: PiecesOptions) 
   const failed: { piece: FrameRange; make(): Promise<void> }[] = []
   const made = () => Promise.all(making)
   return {
-    /** All of them, in the order of the film. */
-    get ranges(): readonly FrameRange[] {
-      return ranges.sort((one, other) => one.from - other.from)
-    },
+    ranges,
     /** `queue` lets fewer of its kind run at once. */
     add(piece: FrameRange, make: () => Promise<void>, queue?: typeof lanes) {
       ranges.push(piece)

@@ -45,8 +45,8 @@ test('what a lost window leaves is drawn by the others', () => {
 
 test('windows draw what others leave, and nothing else', () => {
   const others = [
-    { from: 0, to: 40 },
     { from: 100, to: 250 },
+    { from: 0, to: 40 },
   ]
   const isOpen = (_: unknown, frame: number) => !others.some(({ from, to }) => frame >= from && frame < to)
   const { drawnBy } = draw(300, [1, 1], undefined, others)
