@@ -1,6 +1,6 @@
 import { failed, messageOf, onHostEvent } from '@/host/ground'
 import { handle } from '@/host/handlers'
-import { loadConfig, saveConfig } from '@/host/paths'
+import { saveConfig } from '@/host/paths'
 import type { AppWindows } from '@/platform/shell'
 import { faceBoxes } from './faceBoxes'
 import { lackOf } from './interpreter'
@@ -35,7 +35,7 @@ async function choosePython({ shell, mainWindow }: AppWindows) {
   if (!path) return { success: true as const, chosen: false }
   const lack = await lackOf(path)
   if (lack) return failed(`Damit läuft die Analyse nicht: ${lack}.`)
-  if (!saveConfig({ ...loadConfig(), analysisPython: path }))
+  if (!saveConfig({ analysisPython: path }))
     return failed('Die Wahl konnte nicht gespeichert werden. Ist noch Platz auf dem Datenträger?')
   await getSidecar().stop()
   await writeStamp({ tiers: ['core'], interpreter: path })

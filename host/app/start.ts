@@ -84,7 +84,7 @@ export async function startApplication() {
     openExternal: (address) => void openOutside(address),
     places,
     lastFolders: loadConfig().lastFolders as LastFolders | undefined,
-    onFolders: (lastFolders) => saveConfig({ ...loadConfig(), lastFolders }),
+    onFolders: (lastFolders) => saveConfig({ lastFolders }),
     onChosen: allowChosen,
     leavingNote: exportsNote,
     downloadsFolder: systemFolder('downloads'),

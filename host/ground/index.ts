@@ -7,7 +7,7 @@ export { expectRoom, freeBytes, largestFileIn, NoRoomError, shareBytes } from '.
 export { freeMemory } from './freeMemory'
 export { openDownload } from './httpDownload'
 export { cancelNamed, isRunningNamed, runNamed } from './jobs'
-export { jsonText, readJsonFile, withFileAlone, writeJsonFile } from './jsonFile'
+export { jsonText, readJsonFile, readJsonNow, withFileAlone, writeJsonFile } from './jsonFile'
 export { fileToReplace, isOwnPlace } from './ownPlace'
 export { besideFile, isEqualOrUnder, isPlainFileName, pathExists, pythonIn } from './paths'
 export { expectFile, openFile, readTextFile, readWholeFile, setAside } from './readFile'

@@ -1,6 +1,6 @@
-import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { jsonText, messageOf, replaceFileNow } from '@/host/ground'
+import { recordIn } from '@/common/basics'
+import { jsonText, mayFail, readJsonNow, replaceFileNow } from '@/host/ground'
 import { systemFolder } from './folders'
 
 interface ProjectsConfig {
@@ -10,26 +10,17 @@ interface ProjectsConfig {
 
 const configPath = () => join(systemFolder('userData'), 'config.json')
 
-export function loadConfig(): ProjectsConfig {
-  try {
-    if (!existsSync(configPath())) return {}
-    const config = JSON.parse(readFileSync(configPath(), 'utf8'))
-    return config && typeof config === 'object' ? config : {}
-  } catch (error) {
-    console.warn('[ProjectManager] Could not load config:', messageOf(error))
-    return {}
-  }
-}
+const readConfig = (): ProjectsConfig => recordIn(readJsonNow(configPath()))
 
-export function saveConfig(config: ProjectsConfig): boolean {
-  try {
-    replaceFileNow(configPath(), jsonText(config))
+export const loadConfig = (): ProjectsConfig =>
+  mayFail('[ProjectManager] Could not load config:', readConfig) ?? {}
+
+/** The rest of it stays, also while it can't be read: then nothing is saved. */
+export const saveConfig = (change: ProjectsConfig): boolean =>
+  mayFail('[ProjectManager] Could not save config:', () => {
+    replaceFileNow(configPath(), jsonText({ ...readConfig(), ...change }))
     return true
-  } catch (error) {
-    console.error('[ProjectManager] Could not save config:', messageOf(error))
-    return false
-  }
-}
+  }) ?? false
 
 /** Where projects lie unless another folder was chosen. */
 export const usualProjectsFolder = () =>

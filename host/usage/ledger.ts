@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { formatEuro } from '@/common/basics'
+import { formatEuro, recordIn } from '@/common/basics'
 import type { UsageSummary } from '@/host/bridge'
-import { ensureFolder, messageOf, withFileAlone, writeJsonFile } from '@/host/ground'
+import { ensureFolder, messageOf, readJsonNow, withFileAlone, writeJsonFile } from '@/host/ground'
 import { dayKey, monthKey } from './calendar'
 import { FIREBASE, marginalEur, PRICED_AT, type PriceRow, type Quantity, standingStorageEur } from './pricing'
 
@@ -58,20 +57,16 @@ const storedLimits = (stored: UsageLedger['limits'] | undefined, fresh: UsageLed
 
 function loadLedger(path: string, time: number): UsageLedger {
   const fresh = newLedger(time)
-  try {
-    const stored = JSON.parse(readFileSync(path, 'utf8')) as Partial<UsageLedger>
-    return {
-      ...fresh,
-      limits: storedLimits(stored.limits, fresh.limits),
-      month: stored.month || fresh.month,
-      spent: knownOnly(stored.spent, fresh.spent),
-      units: knownOnly(stored.units, fresh.units),
-      refusals: knownOnly(stored.refusals, fresh.refusals),
-      firebase: { ...fresh.firebase, ...stored.firebase },
-      history: Array.isArray(stored.history) ? stored.history : [],
-    }
-  } catch {
-    return fresh
+  const stored = recordIn(readJsonNow(path)) as Partial<UsageLedger>
+  return {
+    ...fresh,
+    limits: storedLimits(stored.limits, fresh.limits),
+    month: stored.month || fresh.month,
+    spent: knownOnly(stored.spent, fresh.spent),
+    units: knownOnly(stored.units, fresh.units),
+    refusals: knownOnly(stored.refusals, fresh.refusals),
+    firebase: { ...fresh.firebase, ...stored.firebase },
+    history: Array.isArray(stored.history) ? stored.history : [],
   }
 }
 

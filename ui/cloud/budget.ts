@@ -10,7 +10,7 @@ const usage = () => globalThis.desktopApi?.usage
 export async function refusalOf(delta: CloudUse): Promise<string | null> {
   const answer = await usage()
     ?.checkFirebase(delta)
-    .catch(() => null)
+    .catch(() => ({ ok: false as const, message: 'Das Monatslimit ist gerade nicht lesbar.' }))
   return !answer || answer.ok ? null : answer.message
 }
 

@@ -15,7 +15,7 @@ const listOf = (name: List): string[] => {
 }
 
 const keep = (name: List, paths: readonly string[]) =>
-  saveConfig({ ...loadConfig(), [name]: paths.length > 0 ? [...new Set(paths)] : undefined })
+  saveConfig({ [name]: paths.length > 0 ? [...new Set(paths)] : undefined })
 
 /** These projects lie in another place, and are to be opened and listed all the same. */
 export function keepElsewhere(...projects: string[]) {

@@ -17,7 +17,8 @@ export function getBasePath(): string {
 }
 
 export function setBasePath(path: string): string {
-  saveConfig({ ...loadConfig(), projectsBasePath: path })
+  if (!saveConfig({ projectsBasePath: path }))
+    throw new Error('Der Ordner konnte nicht gespeichert werden. Ist noch Platz auf dem Datenträger?')
   _resetConfigCache()
   root = null
   return getBasePath()
@@ -83,7 +84,7 @@ async function rememberDisk(path: string, isMarked: boolean) {
   const isKept = isOther && (isMarked || (await mark()))
   const known = knownDisk(path)
   if (isKept ? known && !known.mountPoint : !known) return
-  saveConfig({ ...loadConfig(), projectsDisk: isKept ? { root: path } : undefined })
+  saveConfig({ projectsDisk: isKept ? { root: path } : undefined })
 }
 
 function findRoot(): string {

@@ -18,14 +18,13 @@ interface Clock {
 
 /** Whether things may be destroyed because of their age: a clock that was set wrong makes everything old. */
 export function isClockBelieved(now = Date.now()): boolean {
-  const config = loadConfig()
-  const known = (config.clock ?? {}) as Partial<Clock>
+  const known = (loadConfig().clock ?? {}) as Partial<Clock>
   const pause = now - (known.last ?? now)
   let { believedFrom = 0, leap = 0, habit = 0 } = known
   // Set back, it was wrong before.
   if (pause < 0) [believedFrom, leap, habit] = [0, 0, 0]
   else if (now >= believedFrom) [leap, habit] = [0, Math.max(habit, leap)]
   if (pause > Math.max(LEAP, 1.5 * habit)) [believedFrom, leap] = [now + BELIEVED_AFTER, pause]
-  saveConfig({ ...config, clock: { last: now, believedFrom, leap, habit } satisfies Clock })
+  saveConfig({ clock: { last: now, believedFrom, leap, habit } satisfies Clock })
   return now >= believedFrom
 }

@@ -34,7 +34,6 @@ export async function chooseRoot(wanted: string | null): Promise<string> {
   const before = formerRoots().filter((root) => root !== path && !left.includes(root))
   if (path !== now && !isBack) before.push(now)
   saveConfig({
-    ...loadConfig(),
     projectsBefore: before.length > 0 ? before : undefined,
     ...(wanted !== null && { projectsDisk: undefined }),
   })
