@@ -16,6 +16,17 @@ it.each<[string, EditorAction[], Record<string, number[]>]>([
     [replaced(3), { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } }],
     { a_a: [2], a_b: [2] },
   ],
+  [
+    'was written anew at a steady rate',
+    [
+      {
+        type: 'VFR_CONFORM_COMPLETE',
+        payload: { mediaId: 'm', conformedPath: '/m_30fps.mp4', targetFps: 30 },
+      },
+    ],
+    { a: [5] },
+  ],
+  ['got another file', [{ type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/n.mp4' } }], {}],
   ['is locked', [{ type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { locked: true } } }], {}],
   ['shows another film', [replaced()], {}],
   [
@@ -30,8 +41,9 @@ it.each<[string, EditorAction[], Record<string, number[]>]>([
   ],
   ['is gone', [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }], {}],
 ])('what was found in the film of a clip fits it: one that %s by now', (_, edits, found) => {
-  const was = clip('a', 0, 4, { mediaId: 'm', inPoint: 3, outPoint: 7 })
-  const state = project([track('v', [was])])
+  const was = clip('a', 0, 4, { mediaId: 'm', path: '/m.mp4', inPoint: 3, outPoint: 7 })
+  const media = [{ id: 'm', name: 'Film', type: 'video' as const, path: '/m.mp4' }]
+  const state = project([track('v', [was])], { media })
   const film = createShadow({
     path: '/p',
     id: null,

@@ -1,4 +1,4 @@
-import { type TimelineClip, type TimelineTrack, takeOf } from '@/common/project'
+import { type EditorState, playsSame, type TimelineClip, takeOf } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { OpenProject } from './openProject'
 import { heldClips } from './ops/locks'
@@ -18,11 +18,11 @@ function beginsLater(was: TimelineClip, now: TimelineClip): number {
  * What still shows the take that a clip showed when work on it began, and how much later each one's file begins by now:
  * a sharper or shorter one may have come meanwhile.
  */
-export const piecesOfTake = (tracks: readonly TimelineTrack[], was: TimelineClip) =>
+export const piecesOfTake = ({ tracks, media }: Pick<EditorState, 'media' | 'tracks'>, was: TimelineClip) =>
   piecesOf(tracks, was.id)
     .filter((clip) => takeOf(clip) === takeOf(was))
-    // A medium can have got another file. Not every saved clip names its own, as one on the screen does.
-    .filter((clip) => clip.mediaId !== was.mediaId || (clip.path ?? was.path) === was.path)
+    // A medium can have got another file.
+    .filter((clip) => clip.mediaId !== was.mediaId || playsSame(media, was, clip))
     .map((clip) => ({ clip, later: beginsLater(was, clip) }))
 
 /** Has a clip keep what was found in its film, at the seconds at which its file shows that by now. */
@@ -33,10 +33,10 @@ export function keepFound(
   label: string,
   value: (clip: TimelineClip, placed: (time: number) => number) => unknown,
 ): void {
-  const { tracks } = project.state()
-  const pieces = piecesOfTake(tracks, was)
+  const state = project.state()
+  const pieces = piecesOfTake(state, was)
   if (pieces.length === 0) throw new Error('Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes.')
-  const held = heldClips(tracks)
+  const held = heldClips(state.tracks)
   if (pieces.every(({ clip }) => held.has(clip.id))) throw new Error('Der Clip ist inzwischen gesperrt.')
   const actions = pieces.map(({ clip, later }) =>
     actionWith('UPDATE_CLIP_PROPS', {

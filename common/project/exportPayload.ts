@@ -25,6 +25,7 @@ export type ExportMedia = Pick<
   | 'height'
   | 'displayUrl'
   | 'path'
+  | 'original_path'
   | 'assetUUID'
   | 'fileMark'
   | 'hdrInfo'
@@ -37,7 +38,6 @@ export type ExportMedia = Pick<
 > & {
   url: string | null
   localPath?: string | null
-  original_path?: string | null
   sampleRate?: number
   channels?: number
 }

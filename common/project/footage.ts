@@ -22,6 +22,15 @@ export const mediumOf = <Item extends { id: string }>(
   media: readonly Item[],
 ) => byId(media).get(mediaId ?? '')
 
+/** Whether a clip still plays the film of a medium that it played, which may have been copied or written anew since. */
+export function playsSame(media: readonly MediaItem[], was: TimelineClip, now: TimelineClip): boolean {
+  if (now.mediaId !== was.mediaId) return false
+  // Not every saved clip names its own file, as one on the screen does.
+  if ((now.path ?? was.path) === was.path) return true
+  const { original_path, originalPath } = mediumOf(now, media) ?? {}
+  return Boolean(was.path) && [original_path, originalPath].includes(was.path)
+}
+
 /**
  * The footage of a clip: of one that plays a short or sharp piece, or a piece of a piece, what that was cut from.
  * Whoever needs the very pictures of its file names the pieces that still have them.

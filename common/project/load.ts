@@ -84,7 +84,7 @@ export function mediaItemOfAsset(
     ...present(known && withoutWork(known)),
     id: uuid,
     name: known?.name || asset.filename,
-    original_path: asset.original_path || (known as { original_path?: string })?.original_path || null,
+    original_path: asset.original_path || known?.original_path || null,
     type: asset.type,
     // Pictures last as long as people want.
     duration: asset.duration || (asset.type === 'image' && known?.duration) || 0,
@@ -103,11 +103,10 @@ export function mediaItemOfAsset(
     proxyPath: hasProxy ? `${folder}/${withSlashes(asset.proxy_path!)}` : null,
     proxyStatus: asset.proxy_available ? 'ready' : ((asset.proxy_status as MediaItem['proxyStatus']) ?? null),
     fps: asset.fps || known?.fps || undefined,
-    codec: asset.codec || asset.audio_codec || (known as { codec?: string })?.codec || null,
+    codec: asset.codec || asset.audio_codec || known?.codec || null,
     hasAudio: assetHasAudio(asset),
     size: asset.size || known?.size || undefined,
-    pixelFormat:
-      asset.pixelFormat || asset.pix_fmt || (known as { pixelFormat?: string })?.pixelFormat || null,
+    pixelFormat: asset.pixelFormat || asset.pix_fmt || known?.pixelFormat || null,
     ...(asset.traits && { traits: asset.traits }),
   } as MediaItem
 }

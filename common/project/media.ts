@@ -62,6 +62,8 @@ export interface MediaItem {
   assetUUID?: string
   displayUrl?: string | null
   originalPath?: string | null
+  /** What was imported, where the project has a copy of it. */
+  original_path?: string | null
   originalUrl?: string | null
   /** Its file is gone, or another one lies in its place. */
   status?: 'offline' | 'replaced' | (string & {})

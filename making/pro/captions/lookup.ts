@@ -3,10 +3,8 @@ import { filePathOf } from '@/common/media'
 import { type EditorState, footageOf, type MediaItem, mediumOf, type TimelineClip } from '@/common/project'
 import type { SpokenWord, WordsByMedia } from './request'
 
-const pathsOf = ({ path, originalPath, url, ...item }: MediaItem) =>
-  [path, (item as { original_path?: string }).original_path, originalPath, url]
-    .map((address) => filePathOf(address))
-    .filter(Boolean)
+const pathsOf = ({ path, original_path, originalPath, url }: MediaItem) =>
+  [path, original_path, originalPath, url].map(filePathOf).filter(Boolean)
 
 /** Two cameras may both have a C0001.MP4. */
 const SAME_LENGTH_S = 0.1

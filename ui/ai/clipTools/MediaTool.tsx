@@ -71,7 +71,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   setPhase('Speichern')
   const kept = ready ?? (await addAIResultToMediaLibrary(project, url, tool.kind, name, signal))
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
-  const [take] = piecesOfTake(project.state().tracks, clip)
+  const [take] = piecesOfTake(project.state(), clip)
   const later = from + (take?.later ?? 0)
   const begins =
     (tool.isBeside || tool.kind !== 'audio') && later ? { begins: (marker?.begins ?? 0) - later } : {}

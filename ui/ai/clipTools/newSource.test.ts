@@ -9,8 +9,15 @@ const { applyNewSource, forClipsOfNow } = await import('./newSource')
 const { inOneStep, markerAction } = await import('./results')
 const { openEditor } = await import('@/making/world/projects/testing')
 
-const medium = { id: 'old', name: 'Film', type: 'video' as const, width: 1920, height: 1080 }
-const zoomed = { mediaId: 'old', inPoint: 20, outPoint: 30, props: { scale: 200 } }
+const medium = {
+  id: 'old',
+  name: 'Film',
+  type: 'video' as const,
+  path: '/film.mp4',
+  width: 1920,
+  height: 1080,
+}
+const zoomed = { mediaId: 'old', path: '/film.mp4', inPoint: 20, outPoint: 30, props: { scale: 200 } }
 const film = () =>
   project([track('v2', [clip('a', 0, 10, zoomed)]), track('v1', [clip('b', 0, 10)])], { media: [medium] })
 const swap = { newMediaId: 'sharp', newInPoint: 0, newOutPoint: 10, newSourceDuration: 10 }
@@ -34,6 +41,10 @@ const turn: EditorAction = {
 }
 const lead: EditorAction = { type: 'SET_PARENT_CLIP', payload: { clipId: 'a', parentClipId: 'b' } }
 const upright: EditorAction = { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } }
+const steady: EditorAction = {
+  type: 'VFR_CONFORM_COMPLETE',
+  payload: { mediaId: 'old', conformedPath: '/film_30fps.mp4', targetFps: 30 },
+}
 const relink: EditorAction = { type: 'REPLACE_CLIP_SOURCE', payload: { clipId: 'a', newMediaId: 'other' } }
 
 test.each<[string, EditorAction[], EditorAction[], object | null]>([
@@ -42,6 +53,7 @@ test.each<[string, EditorAction[], EditorAction[], object | null]>([
   ['trimmed at its beginning', [trim(3, 23, 7)], [replace], { start: 3, end: 10 }],
   ['trimmed at its end', [trim(0, 20, 4)], [replace], { start: 0, end: 4 }],
   ['made longer than the new file', [trim(0, 18, 12)], [replace], null],
+  ['written anew at a steady rate', [steady], [replace], { start: 0, end: 10 }],
   ['given another source', [relink], [replace], null],
   ['zoomed, when the new file shows a part only', [zoom], [replace, place], null],
   ['turned, when the new file shows a part only', [turn], [replace, place], null],

@@ -1,5 +1,12 @@
 import { compositionWith, type EditorAction, heldClips, piecesOf } from '@/common/editing'
-import { canvasOf, type EditorState, findClip, mediumOf, type TimelineClip } from '@/common/project'
+import {
+  canvasOf,
+  type EditorState,
+  findClip,
+  mediumOf,
+  playsSame,
+  type TimelineClip,
+} from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import { geometryKey } from '@/making/upscale'
 import type { TaskContext } from './job'
@@ -21,9 +28,9 @@ const forClip = (action: EditorAction, { id }: TimelineClip) =>
   ({ ...action, payload: { ...(action.payload as object), clipId: id } }) as EditorAction
 
 /** How far a clip's beginning has moved in its source since the work began; null when it plays something else. */
-function shiftOf(was: TimelineClip | undefined, is: TimelineClip | undefined, swap: Swap['payload']) {
-  const [before, now] = [was && clipWindow(was), is && clipWindow(is)]
-  if (!before || !now || was!.mediaId !== is!.mediaId || was!.path !== is!.path) return null
+function shiftOf(media: EditorState['media'], was: TimelineClip, is: TimelineClip, swap: Swap['payload']) {
+  const [before, now] = [clipWindow(was), clipWindow(is)]
+  if (!before || !now || !playsSame(media, was, is)) return null
   const { newInPoint = 0, newSourceDuration = Infinity } = swap
   const from = newInPoint + now.start - before.start
   const isCovered = from >= -ROUNDING_S && from + now.end - now.start <= newSourceDuration + ROUNDING_S
@@ -47,7 +54,7 @@ export function forClipsOfNow(actions: readonly EditorAction[], before: EditorSt
       dropped.set(is.id, 'locked')
       return []
     }
-    const shift = shiftOf(was, is, swap)
+    const shift = was ? shiftOf(now.media, was, is, swap) : null
     const isMoved = isPlaced && was && shownPart(before, was) !== shownPart(now, is)
     if (shift === null || isMoved) {
       dropped.set(is.id, 'changed')

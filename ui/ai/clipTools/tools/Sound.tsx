@@ -92,7 +92,7 @@ export async function isolateVoice(task: ToolTask) {
   const key = `${clip.id} ${clip.mediaId}`
   const voice = unsaved.get(key) ?? (await orderVoice(task))
   throwIfCancelled()
-  const [take] = piecesOfTake(project.state().tracks, clip)
+  const [take] = piecesOfTake(project.state(), clip)
   if (!take) {
     const address = URL.createObjectURL(voice.sound)
     const name = `${media?.name ?? clip.title ?? 'Aufnahme'} (Stimme)`
@@ -180,7 +180,7 @@ export async function cloneClipVoice({ project, clip, media, signal, throwIfCanc
   ElevenLabsClient.clearVoicesCache()
   await ElevenLabsClient.getVoices().catch(() => {})
   throwIfCancelled()
-  const isThere = piecesOfTake(project.state().tracks, clip).length > 0
+  const isThere = piecesOfTake(project.state(), clip).length > 0
   if (!isThere)
     throw new Error(
       `Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes. Seine Stimme heißt unter „Stimmen“ „${name}“.`,

@@ -183,7 +183,7 @@ async function level(clips: readonly TimelineClip[], wanted: Wanted, signal: Abo
   const actions = clips.flatMap((one) => {
     const leader = leaderOf(one)
     const level = levelOf.get(leader)
-    const sounds = piecesOfTake(now.tracks, one).flatMap(({ clip }) => soundsMeant(now, clip))
+    const sounds = piecesOfTake(now, one).flatMap(({ clip }) => soundsMeant(now, clip))
     return level ? sounds.flatMap(({ id }) => levelAction(now, id, { ...level, isLed: leader !== one })) : []
   })
   if (actions.length > 0) film.apply(actions)

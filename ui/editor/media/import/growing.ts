@@ -93,7 +93,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
 export function followRecordings(editor: Editor) {
   const api = globalThis.desktopApi
   for (const item of editor.getState().media.filter(({ isGrowing }) => isGrowing)) {
-    const source = (item as { original_path?: string }).original_path || item.path
+    const source = item.original_path || item.path
     if (api && source) void followGrowingFile(api, editor, item, source)
   }
 }

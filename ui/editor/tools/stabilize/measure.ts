@@ -71,6 +71,6 @@ export async function steadyAnew(old: TimelineClip, clip: TimelineClip, film: Op
   if (!stretch) return
   await measureMotion(stretch)
   const motion = knownMotion(stretch)
-  const pieces = piecesOfTake(project.state().tracks, clip)
+  const pieces = piecesOfTake(project.state(), clip)
   if (motion) project.apply(pieces.map((piece) => steadyAction(piece.clip, motion, settingsOf(old))))
 }

@@ -49,7 +49,7 @@ async function fillClip(
   )
   const filled = await importRender(editor, { path: output, name: `${name}.mp4`, type: 'video/mp4' })
   if (!filled) throw new Error('Der fertige Film konnte nicht ins Projekt übernommen werden.')
-  const { actions, isWhole } = filledPieces(project.state().tracks, clip, medium, filled, part)
+  const { actions, isWhole } = filledPieces(project.state(), clip, medium, filled, part)
   project.apply(actions, { label: 'Aus dem Bild entfernen' })
   if (!isWhole) throw new Error(CHANGED)
 }

@@ -35,7 +35,7 @@ test('a clip from which something was removed, also when it was cut meanwhile, k
 
   const cut = editorReducer(state, { type: 'SPLIT_CLIP', payload: { clipId: 'c', splitTime: 11 } })
   const part = { start: 2.5, seconds: 3 }
-  const { actions, isWhole } = filledPieces(cut.tracks, clip, film, filled, part)
+  const { actions, isWhole } = filledPieces(cut, clip, film, filled, part)
   const after = actions.reduce(editorReducer, cut)
 
   expect(isWhole).toBe(true)
@@ -49,8 +49,13 @@ test('a clip from which something was removed, also when it was cut meanwhile, k
     { mediaId: 'filled', inPoint: 1.5, outPoint: 2.5, duration: 1, stabilization },
   ])
   const span = { clipId: 'c', newStart: 10, newDuration: 4, newInPoint: 3, newOutPoint: 7 }
-  const longer = editorReducer(state, { type: 'TRIM_CLIP_FULL', payload: span }).tracks
+  const longer = editorReducer(state, { type: 'TRIM_CLIP_FULL', payload: span })
   expect(filledPieces(longer, clip, film, filled, part)).toEqual({ actions: [], isWhole: false })
+  const relinked = editorReducer(state, {
+    type: 'RELINK_MEDIA',
+    payload: { mediaId: 'film', newPath: '/b.mp4' },
+  })
+  expect(filledPieces(relinked, clip, film, filled, part)).toEqual({ actions: [], isWhole: false })
   // Its sound goes on behind the last picture.
-  expect(filledPieces(state.tracks, clip, film, filled, { start: 2.5, seconds: 2.2 }).isWhole).toBe(true)
+  expect(filledPieces(state, clip, film, filled, { start: 2.5, seconds: 2.2 }).isWhole).toBe(true)
 })

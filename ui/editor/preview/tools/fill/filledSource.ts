@@ -1,5 +1,5 @@
 import { actionWith, type EditorAction, heldClips, piecesOf, sameShownLater } from '@/common/editing'
-import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { type EditorState, type MediaItem, playsSame, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 
 /** Where a filled copy begins in its film, and how long it is; both in seconds. */
@@ -16,7 +16,7 @@ const ROUNDING_S = 0.1
  * was trimmed longer, changed or locked stays as it is.
  */
 export function filledPieces(
-  tracks: readonly TimelineTrack[],
+  { tracks, media }: Pick<EditorState, 'media' | 'tracks'>,
   clip: TimelineClip,
   medium: MediaItem | undefined,
   filled: MediaItem,
@@ -27,7 +27,7 @@ export function filledPieces(
   // The sound of a film may last longer than its picture, and so than its copy.
   const sent = sourceStretchOf(clip, medium)
   const open = pieces.filter((piece) => {
-    const shown = !held.has(piece.id) && piece.mediaId === clip.mediaId && sourceStretchOf(piece, medium)
+    const shown = !held.has(piece.id) && playsSame(media, clip, piece) && sourceStretchOf(piece, medium)
     return sent && shown && shown.start > sent.start - ROUNDING_S && shown.end < sent.end + ROUNDING_S
   })
   return {

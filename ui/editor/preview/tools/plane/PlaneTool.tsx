@@ -83,7 +83,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
         { ...stretchFor(target, take, source, time, fps), corners: corners.map(space.toPicture) },
         watching,
       )
-      const pieces = afterSearch(project.state().tracks, target, source, fps, track)
+      const pieces = afterSearch(project.state(), target, source, fps, track)
       const frame = canvasOf(project.state())
       const plan = { sceneAt: (at: number) => ({ ...sceneAt(at), ...frame }), fps, size: { width, height } }
       const actions = pieces.flatMap((piece) => pinPlan({ ...piece, ...plan }))

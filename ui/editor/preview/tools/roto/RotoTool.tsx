@@ -119,7 +119,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HeldFilm) 
     const track = await find(thingOf(painted), range, setWork)
     if (!track) return
     try {
-      const pieces = afterSearch(project.state().tracks, clip, clip, fps, track)
+      const pieces = afterSearch(project.state(), clip, clip, fps, track)
       const isLost = toldLost('Es', track.places, 1, 'die Maske')
       const frame = canvasOf(project.state())
       project.apply(

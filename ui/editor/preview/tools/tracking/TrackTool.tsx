@@ -87,7 +87,7 @@ function TrackSurface(props: HandToolProps & Held & { target: ActiveClip; mask?:
             dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { progress: percent } }),
         },
       )
-      const pieces = afterSearch(project.state().tracks, target, source, fps, way)
+      const pieces = afterSearch(project.state(), target, source, fps, way)
       const frame = canvasOf(project.state())
       const plan = { canvas: frame, sceneAt: (at: number) => ({ ...sceneAt(at), ...frame }), fps }
       const distance = distanceFrom(way, { ...plan, target, source, time, tracks: project.state().tracks })

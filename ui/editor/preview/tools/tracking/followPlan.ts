@@ -1,7 +1,7 @@
 import { heldClips, piecesOf, piecesOfTake } from '@/common/editing'
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import { followingKeyframes, type PointTrack } from '@/common/motion'
-import type { Point, TimelineClip, TimelineTrack } from '@/common/project'
+import type { EditorState, Point, TimelineClip, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { placeOfTrack, placeOnCanvas, type SceneAt, sourceTimeAt } from './sourcePlace'
 
@@ -54,19 +54,20 @@ const sharedTime = (one: TimelineClip, other: TimelineClip) =>
  * which others could work on them.
  */
 export function afterSearch<Track extends { start: number }>(
-  tracks: readonly TimelineTrack[],
+  state: Pick<EditorState, 'media' | 'tracks'>,
   target: ActiveClip,
   source: ActiveClip,
   fps: number,
   found: Track,
 ) {
+  const { tracks } = state
   const pieces = piecesOf(tracks, target.id)
   if (pieces.length === 0 || piecesOf(tracks, source.id).length === 0)
     throw new Error('Einen der beiden Clips gibt es nicht mehr.')
   const held = heldClips(tracks)
   const open = pieces.filter(({ id }) => !held.has(id))
   if (open.length === 0) throw new Error('Der Clip ist inzwischen gesperrt.')
-  const films = piecesOfTake(tracks, source)
+  const films = piecesOfTake(state, source)
   if (films.length === 0) throw new Error('Der Clip zeigt inzwischen etwas anderes.')
   const led = open.flatMap((piece) => {
     const below = films.filter(({ clip }) => sharedTime(clip, piece) > 0.99 / fps)

@@ -115,7 +115,7 @@ test('a title goes with its place also where the film was cut while that was loo
   const { tracks } = after
   const sceneAt = sceneWith(source, title)
   const distance = distanceFrom(point, { target: title, source, time: 0, sceneAt, tracks })
-  const pieces = afterSearch(tracks, title, source, 10, point)
+  const pieces = afterSearch(after, title, source, 10, point)
   const places = pieces.flatMap((piece) => {
     const sceneAt = sceneWith(piece.target, ...piece.take)
     const led = { ...piece.target, keyframes: followPlan({ ...piece, distance, sceneAt, fps: 10 }) }
@@ -131,7 +131,7 @@ test('a title goes on from where it lies when it was moved, and its film enlarge
   const tracks = [track('v', [now[0]]), track('t', [now[1]], { type: 'video' })]
   const sceneAt = sceneWith(film, title)
   const distance = distanceFrom(point, { target: title, source: film, time: 0, sceneAt, tracks })
-  const [piece] = afterSearch(tracks, title, film, 10, point)
+  const [piece] = afterSearch({ tracks, media: [] }, title, film, 10, point)
   const led = { ...piece!.target, keyframes: followPlan({ ...piece!, distance, sceneAt, fps: 10 }) }
   const places = [0, 1].map((time) => middleAt(clipAtTime(led, time), sceneAt(time)).x)
   expect(places).toEqual([300, 300 + 2 * 96].map((x) => expect.closeTo(x, 0)))

@@ -55,21 +55,22 @@ test('what was trimmed, cut or moved while a place was looked for is followed as
     { id: 'v', clips: [piece('a', 0, 10), piece('b', 2, 12)] },
   ] as never
   const found = { start: 10, places: [] }
-  const [now] = afterSearch(tracks, target, source, 30, found)
+  const search = (tracks: never) => afterSearch({ tracks, media: [] }, target, source, 30, found)
+  const [now] = search(tracks)
   expect([now!.target.start, now!.target.keyframes, now!.take.map(({ id }) => id)]).toEqual([
     1,
     undefined,
     ['a', 'b'],
   ])
   const locked = [{ ...(tracks as { clips: object[] }[])[0]!, locked: true }, tracks[1]] as never
-  expect(() => afterSearch(locked, target, source, 30, found)).toThrow('gesperrt')
-  expect(() => afterSearch([], target, source, 30, found)).toThrow('gibt es nicht mehr')
+  expect(() => search(locked)).toThrow('gesperrt')
+  expect(() => search([] as never)).toThrow('gibt es nicht mehr')
   const played = (film: object) =>
     [{ id: 'v', clips: [piece('title', 1, 0), { ...piece('a', 0, 0, 'n'), ...film }] }] as never
   // A sharper file begins where the clip does.
-  const [sharp] = afterSearch(played({ takeOf: 'm' }), target, source, 30, found)
+  const [sharp] = search(played({ takeOf: 'm' }))
   expect(sharp!.track.start).toBe(0)
-  expect(() => afterSearch(played({}), target, source, 30, found)).toThrow('etwas anderes')
+  expect(() => search(played({}))).toThrow('etwas anderes')
 })
 
 test('whoever wants another clip to follow while one is still searched for can pick it', () => {
