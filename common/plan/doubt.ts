@@ -2,7 +2,7 @@ import { isMainTrack, type MediaItem } from '@/common/project'
 import type { Draft } from './draft'
 import { allNamedIn, clipsNamed } from './names'
 import { endOfCut, mainClips, usualTrack } from './parts'
-import { clipPlace } from './pictures'
+import { placeInFilm } from './pictures'
 import type { PlanLine } from './read'
 
 const NEAR_S = 0.5
@@ -31,8 +31,8 @@ function mayClear({ kind, names: [name = ''], rest, isDoubtful }: PlanLine, draf
 /** The pieces that are laid one behind the other, each with the time that its line gives it. */
 const piecesOf = (lines: readonly PlanLine[], draft: Draft) =>
   lines.flatMap((line) => {
-    const { isMain, place } = clipPlace(line, draft)
-    return line.kind === 'Clip' && isMain ? [{ line, at: place.at }] : []
+    const place = placeInFilm(line, draft)
+    return place ? [{ line, at: place.at }] : []
   })
 
 /** Pieces for the middle of the cut that is there: as a film of their own, or behind it, they are not what is meant. */

@@ -24,9 +24,9 @@ import { usualTrack } from './parts'
 import {
   boxLine,
   clipLine,
-  clipPlace,
   insertLine,
   insertPlace,
+  placeInFilm,
   placeOf,
   transitionLine,
   wholeSources,
@@ -153,11 +153,6 @@ function clipsFirst<Line extends { kind: PlanKind }>(lines: readonly Line[]): Li
   return [...lines.slice(0, end).toSorted((a, b) => turnOf(a) - turnOf(b)), ...lines.slice(end)]
 }
 
-const bringsPictures = (line: PlanLine, draft: Draft) =>
-  line.kind === 'Clip'
-    ? clipPlace(line, draft).isMain
-    : line.kind === 'Insert' && insertPlace(line, draft).isMain
-
 /** New pictures follow the film itself, not its old ending, and are seen and heard. */
 function openedMain(draft: Draft, lines: readonly PlanLine[], isWhole: boolean): Effect {
   const endings = draft.partsOf('ending').filter(({ clip, track }) => draft.isOfRuns(clip) && !track.locked)
@@ -244,7 +239,8 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   }
 
   const hasClips = known.some(({ kind }) => kind === 'Clip')
-  const isOpenCut = hasClips && !isClearing && mayBeNewCut(lines, draft)
+  const hasPieces = hasClips || known.some((line) => placeInFilm(line, draft))
+  const isOpenCut = hasPieces && !isClearing && mayBeNewCut(lines, draft)
   if (isOpenCut && options.isNewCut) known.unshift(CLEARING)
   const isCleared = isClearing || known.includes(CLEARING)
   draft.isNewCut = isCleared
@@ -270,7 +266,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   if (isOpen || (isCleared && !hasClips))
     doubtful.push(...lines.filter((line) => isPiece(line, sources)).map(({ raw }) => raw))
   const isWhole = isOpen && said.length > 0 && doubtful.length === 0 && sources.length > 0
-  const hasPictures = isWhole || known.some((line) => bringsPictures(line, draft))
+  const hasPictures = isWhole || known.some((line) => placeInFilm(line, draft))
   if (hasPictures) attempt(() => openedMain(draft, known, isWhole), 'Main Track')
   // What somebody has put aside behind the film leaves no black in front of the new one.
   if (isCleared && main?.clips.length && !main.clips.some(({ start }) => start < SEEN_S))

@@ -225,6 +225,13 @@ export function insertPlace({ kind, rest }: PlanLine, draft: Draft) {
   return { place, isTrack, trackName: isWithin ? usual : named, isMain: film !== null && !isWithin }
 }
 
+/** Where a picture that follows the others of the film is to lie; null for all else. */
+export function placeInFilm(line: PlanLine, draft: Draft) {
+  if (line.kind !== 'Clip' && line.kind !== 'Insert') return null
+  const { isMain, place } = (line.kind === 'Clip' ? clipPlace : insertPlace)(line, draft)
+  return isMain ? place : null
+}
+
 /** Beside a place in the film, "from" is one in the medium, where it has that much. */
 export function beginningIn(
   { duration = 0 }: MediaItem,

@@ -225,6 +225,16 @@ test.each([
   expect(film(true)).toMatch(/^Main Track: Eigener 0–4, \w+ 4–/)
 })
 
+test('the pictures of a narrator that a plan lists once more lie behind themselves only if that is wanted', () => {
+  const plan = 'Insert [Mond]: Main Track for 6 s\nInsert [meer.mp4]: Main Track for 4 s'
+  const first = project([track('t1', [], { name: 'Main Track' })], { media })
+  const { tracks } = run(first, ...lower(plan, {}, first).actions)
+  const byRun = tracks.map((one) => ({ ...one, clips: one.clips.map((clip) => ({ ...clip, runId: 'r' })) }))
+  const film = { ...first, tracks: byRun }
+  expect(lower(plan, {}, film)).toMatchObject({ mayBeNewCut: true, actions: [] })
+  expect(lower(plan, { isNewCut: true }, film).film).toEqual(['Main Track: Mond 0–6, meer.mp4 6–10'])
+})
+
 test.each([
   ...['Clip [A]: talk.mp4 (2, 8)', 'Clip [A]: talk.mp4 Take 3', 'Clip [A]: talk.mp4 frames 50–200'],
   ...['Clip [A]: talk.mp4\nTake 3', 'Clip [A]: talk.mp4 from two to eight'],
