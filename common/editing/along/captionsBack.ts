@@ -1,4 +1,4 @@
-import { pick } from '@/common/basics'
+import { groupedBy, pick } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import {
   clipEnd,
@@ -11,6 +11,7 @@ import {
   type TimelineClip,
   type UnsaidCaption,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { keepsChangeovers } from '../ops/changeovers'
 import { mapTracks } from '../ops/find'
 import { sourceWaysOf } from '../ops/limits'
@@ -24,17 +25,24 @@ const middleOf = ({ start, duration }: TimelineClip) => start + duration / 2
 const isAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)
 const isPlain = (clip: TimelineClip) => sourceOf(clip) !== undefined && !isRemapped(clip) && !clip.isReversed
 
-/** Where the film shows a moment of a source, which a teaser does once more. */
-const showing = (film: readonly TimelineClip[], source: string, moment: number) =>
-  film.filter(
-    (clip) =>
-      isPlain(clip) &&
-      sourceOf(clip) === source &&
-      isAt(clip, clip.start + sourceWaysOf(clip).toClip(moment)),
+const filmOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
+
+/** The pictures that speak, and where they show a moment of a source, which a teaser does once more. */
+function spokenOf(state: EditorState) {
+  const film = filmOf(spokenFilm(state))
+  const places = groupedBy(
+    film.filter(isPlain).map((clip) => ({ ...sourceRangeOf(clip), clip })),
+    ({ clip }) => sourceOf(clip),
   )
+  const showing = (source: string, moment: number) =>
+    (places.get(source) ?? []).filter((at) => at.in <= moment && moment < at.out).map(({ clip }) => clip)
+  return { film, showing }
+}
+
+type Spoken = ReturnType<typeof spokenOf>
 
 /** A caption that the film says no more, with the source of its sentence and the time there. */
-function unsaidOf(before: EditorState, film: readonly TimelineClip[], now: readonly TimelineClip[]) {
+function unsaidOf(before: EditorState, { film, showing }: Spoken, now: Spoken) {
   const voices = before.tracks.flatMap((track) => track.clips.filter(isSpoken))
   return (caption: TimelineClip): UnsaidCaption[] => {
     const time = middleOf(caption)
@@ -43,20 +51,19 @@ function unsaidOf(before: EditorState, film: readonly TimelineClip[], now: reado
     if (!source || !isPlain(speaker) || voices.some((voice) => isAt(voice, time))) return []
     const moment = sourceWaysOf(speaker).toSource(time - speaker.start)
     // Whoever takes a caption alone away wants none there.
-    const left = now.filter(({ id }) => isOfClip(id, speaker.id))
-    if (showing(left, source, moment).length > 0) return []
-    const saidElsewhere = showing(film, source, moment).flatMap(({ id }) => (id === speaker.id ? [] : id))
+    if (now.showing(source, moment).some(({ id }) => isOfClip(id, speaker.id))) return []
+    const saidElsewhere = showing(source, moment).flatMap(({ id }) => (id === speaker.id ? [] : id))
     return [{ ...caption, start: moment - caption.duration / 2, mediaId: source, saidElsewhere }]
   }
 }
 
 /** A caption at its sentence, as far as the film shows that; nothing while others stand there. */
 function saidAgain(
-  film: readonly TimelineClip[],
+  { showing }: Spoken,
   clips: readonly TimelineClip[],
   { mediaId, saidElsewhere, ...unsaid }: UnsaidCaption,
 ) {
-  const speaker = showing(film, mediaId!, middleOf(unsaid)).find(
+  const speaker = showing(mediaId!, middleOf(unsaid)).find(
     ({ id }) => !saidElsewhere?.some((one) => isOfClip(id, one)),
   )
   if (!speaker) return undefined
@@ -73,9 +80,8 @@ function saidAgain(
 
 /** Captions go with a sentence that is cut away, and come back when that is pulled out again. */
 export function captionsBack(before: EditorState, after: EditorState): EditorState {
-  const filmOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
   if (playAlike(filmOf(before), filmOf(after))) return after
-  let spoken: TimelineClip[][] | undefined
+  let spoken: Spoken[] | undefined
   const known = new Map(before.tracks.map((track) => [track.id, track]))
   // What lies on another track now, or in a composition, is still said.
   const others = after.compositions.filter(({ id }) => id !== after.activeCompositionId)
@@ -86,10 +92,10 @@ export function captionsBack(before: EditorState, after: EditorState): EditorSta
     if (!was || track.locked || leadsFilm(track)) return track
     const gone = was.clips.filter((clip) => !there.has(clip.id) && isCaption(clip))
     if (gone.length === 0 && !track.unsaid?.length) return track
-    spoken ??= [before, keepsChangeovers(before, after)].map((state) => filmOf(spokenFilm(state)))
-    const [film, now] = spoken
+    spoken ??= [before, keepsChangeovers(before, after)].map(spokenOf)
+    const [said, now] = spoken
     const isNew = ({ id }: TimelineClip) => !track.unsaid?.some((caption) => caption.id === id)
-    const fresh = gone.filter(isNew).flatMap(unsaidOf(before, film!, now!))
+    const fresh = gone.filter(isNew).flatMap(unsaidOf(before, said!, now!))
     let { clips } = track
     const unsaid = [...(track.unsaid ?? []), ...fresh].filter((caption) => {
       const back = saidAgain(now!, clips, caption)
