@@ -47,6 +47,26 @@ test('a plan is applied whole, as one step, also after changes by hand that leav
   expect(layout(history.getState(), 'v2')).toBe('a 0–4, b 4.001–7.001')
 })
 
+test('clips that a plan joins and then moves apart fade no more, as where nobody reviews it', async () => {
+  const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)])])
+  const {
+    history,
+    project: open,
+    plan,
+  } = await planned(
+    [
+      ['set_transition', { clipId: 'b', direction: 'in', kind: 'dissolve' }],
+      ['move_clip', { clipId: 'c', start: 4 }],
+    ],
+    film,
+  )
+  expect(await applyPlan(plan, open)).toMatchObject({ ok: true })
+  expect(layout(history.getState(), 't1')).toBe('a 0–4, c 4–8, b 8–12')
+  expect(clipOf(history.getState(), 'a').transitionOut).toBeFalsy()
+  history.undo()
+  expect(history.getState().tracks).toEqual(film.tracks)
+})
+
 test('afterwards a plan tells what it did, and changes nothing where that was done by hand meanwhile', async () => {
   const film = project([track('t1', [clip('a', 0, 4), clip('b', 4, 4, { title: 'a' })])])
   const { project: open, plan } = await planned([['add_marker', { time: 5, name: 'Kuss' }]], film)

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { generateId, messageOf } from '@/common/basics'
 import {
   compositionOf,
   createShadow,
@@ -157,7 +157,8 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject) {
       if (!isSameWork(seen, project.state())) continue
       // Who looks elsewhere by now goes on looking there.
       const back = viewActions(copy.state(), film.state())
-      film.apply([...copy.actions, ...back], { by: 'assistant', label: 'KI-Bearbeitung' })
+      const step = { by: 'assistant', label: 'KI-Bearbeitung', partOf: generateId('plan') } as const
+      for (const actions of [...copy.steps, back]) film.apply(actions, step)
       const lines = describeChanges(made, before)
       return { ok: true, applied: Math.max(1, plan.steps.length), lines } as const
     }
