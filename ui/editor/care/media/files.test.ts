@@ -345,6 +345,50 @@ test('one undo takes back all files that were linked together', async () => {
   expect(paths()).toEqual(before)
 })
 
+test('a film plays the file that was chosen, or gone back to, last, also where an earlier one is still read', async () => {
+  await cards.write(CLIP, 'Hochzeit')
+  const { history } = openEditor('/p', project([], { media: [{ ...medium(CLIP), type: 'image' }] }))
+  const onDisk: string[] = []
+  const reading: (() => void)[] = []
+  const link = async (_: string, uuid: string, path: string) => {
+    await new Promise<void>((resolve) => reading.push(resolve))
+    onDisk.push(path)
+    return { success: true, metadata: { uuid, type: 'image', original_path: path, duration: path.length } }
+  }
+  Object.assign(globalThis.desktopApi!.assetAPI, { relink: link })
+  Object.assign(globalThis.desktopApi!, {
+    ffmpeg: { missingFrom: async () => ({ success: false }) },
+    fs: { ...globalThis.desktopApi!.fs, stat: async () => ({ success: false, error: '' }) },
+  })
+  const view = { get: () => ({ currentProjectPath: '/p' }) }
+  const editor = { ...history, view } as unknown as EditorContextValue
+  onTestFinished(followLinks(editor))
+  /** The later one is read sooner where nothing keeps them in order. */
+  const bothRead = () =>
+    vi.waitFor(() => {
+      reading.pop()?.()
+      expect(onDisk).toHaveLength(2)
+    })
+  const [film] = history.getState().media
+  const [wrong, right] = [
+    await cards.write('neu/falsch.png', 'Ostern', { day: 3 }),
+    await cards.write('neu/gut.png', 'Taufe', { day: 4 }),
+  ]
+  const linked = [wrong, right].map((path) => relink(editor, film!, path))
+  await bothRead()
+  await Promise.all(linked)
+  const played = () => [history.getState().media[0]!.path, history.getState().media[0]!.duration]
+  expect([onDisk.splice(0).at(-1), played()]).toEqual([right, [right, right.length]])
+  history.undo()
+  history.redo()
+  await bothRead()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect([onDisk, played()]).toEqual([
+    [wrong, right],
+    [right, right.length],
+  ])
+})
+
 test('a recording in whose place another file is linked while it grows doesn’t come back', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -1,3 +1,4 @@
+import { createKeyedQueue } from '@/common/async'
 import { generateId } from '@/common/basics'
 import { actionWith, type EditorAction, sameShownLater, syncedReducer } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
@@ -122,17 +123,19 @@ const withoutShortFiles = ({ tracks, media }: EditorState, whole: MediaItem): Ed
     }),
   )
 
+/** A large file is read for a while: what was chosen, or gone back to, after it comes after it. */
+const links = createKeyedQueue()
+
 /** Points a medium to another file, or to what lies in its place now, with all that is made of that. */
 export async function relink(
   editor: EditorContextValue,
-  before: MediaItem,
+  chosen: MediaItem,
   chosenPath: string,
   partOf = generateId('relink'),
 ) {
   const { apply, getState, view } = editor
-  const mediaId = before.id
+  const mediaId = chosen.id
   const folder = view.get().currentProjectPath
-  const state = getState()
   const step = { label: 'Medium neu verknüpfen', partOf }
   const point = (newPath: string, how = {}) => {
     const payload = { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)!, ...how }
@@ -140,8 +143,14 @@ export async function relink(
   }
   const api = globalThis.desktopApi
   if (!folder || !api) return point(chosenPath)
-  const isSame = await holdsFileOf(api, before, chosenPath)
-  const answer = await api.assetAPI.relink(folder, mediaId, chosenPath, isSame, before.status === 'replaced')
+  const { before, isSame, answer } = await links.enqueue(mediaId, async () => {
+    const before = getState().media.find(({ id }) => id === mediaId) ?? chosen
+    const isSame = await holdsFileOf(api, before, chosenPath)
+    const wasOther = before.status === 'replaced'
+    const answer = await api.assetAPI.relink(folder, mediaId, chosenPath, isSame, wasOther)
+    return { before, isSame, answer }
+  })
+  const state = getState()
   if (!answer.success)
     return globalToast.error(`„${before.name}“ bleibt ohne Datei: ${inWords(answer.error)}`)
   const other = mediaItemOfAsset(mediaId, answer.metadata, folder, before)
@@ -190,7 +199,9 @@ export function followLinks(editor: EditorContextValue) {
       const former = places.find((file) => file.path === path)
       if (!folder || !former || former === places[0]) continue
       files.set(mediaId, [former, ...places.filter((other) => other !== former)])
-      void globalThis.desktopApi!.assetAPI.relink(folder, mediaId, path!, false).then((answer) => {
+      void links.enqueue(mediaId, async () => {
+        const answer = await globalThis.desktopApi!.assetAPI.relink(folder, mediaId, path!, false)
+        if (files.get(mediaId)?.[0] !== former) return
         if (answer.success) takeFacts(editor, folder, mediaId, answer.metadata, false, former)
         else
           globalToast.error(

@@ -117,6 +117,23 @@ test('a recording that could not be copied to its end is still to be copied, and
   expect(warning).toHaveBeenCalledWith(expect.stringContaining('Der Datenträger ist voll.'))
 })
 
+test('what an imported file lacks is not said of another one that was linked in its place meanwhile', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const warning = vi.spyOn(globalToast, 'warning').mockClear()
+  const item = { id: 'm', name: 'Rede', type: 'image', path: '/p/m.png' } as const
+  const history = createEditorHistory(project([], { media: [item] }))
+  const api = {
+    fs: { stat: async () => ({ success: true, size: 5 }) },
+    ffmpeg: { missingFrom: async () => ({ success: true, from: 1 }) },
+  } as unknown as DesktopApi
+  examine(api, history as unknown as EditorContextValue, item, '/karte/m.png')
+  history.dispatch({ type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/karte/whole.png' } })
+  await vi.advanceTimersByTimeAsync(11_000)
+  expect(history.getState().media[0]!.missingFrom).toBeUndefined()
+  expect(warning).not.toHaveBeenCalled()
+})
+
 test.each([
   [0, {}],
   [6000, {}],

@@ -207,8 +207,10 @@ async function tellWhatIsMissing(api: DesktopApi, editor: EditorContextValue, it
   const answer = await api.ffmpeg.missingFrom(path)
   // A recording may have ended while it was looked through.
   if (!answer.success || answer.from === null || (await growthOf(api, path))[1] > size) return
-  const missing = { ...item, missingFrom: answer.from }
-  globalToast.warning(`„${item.name}“: ${missingText(missing)}`)
+  const now = editor.getState().media.find(({ id }) => id === item.id) ?? item
+  // Another file was linked in its place.
+  if (now.path !== item.path) return
+  globalToast.warning(`„${item.name}“: ${missingText({ ...item, missingFrom: answer.from })}`)
   note(editor, item.id, { missingFrom: answer.from })
 }
 
