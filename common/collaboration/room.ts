@@ -288,7 +288,7 @@ export function withTracksApart(state: EditorState, versions: readonly SharedCon
   })
   const before = films.at(-1)!
   const crowded = state.tracks.filter(
-    (track) => !isMainTrack(track) && newOverlap(before, { ...state, tracks: [track] }),
+    (track) => !isMainTrack(track) && films.some((film) => newOverlap(film, { ...state, tracks: [track] })),
   )
   const apart = crowded.reduce((next, { id }) => pushApart(next, id), state)
   return films.reduce((next, film) => withoutLooseEnds(film, next), soundsApart(before, apart))

@@ -164,7 +164,7 @@ test('whoever is asked about several clips at once reads which', async () => {
   expect(description.match(/„.+?“/g)).toEqual(['„a“', '„b“'])
 })
 
-test('who goes on working before answering has the same film as the others afterwards', async () => {
+test('who goes on working before answering keeps that, and has the same film as the others afterwards', async () => {
   const { ada, ben } = await withoutNews()
   ben.editor.apply([move('a', 60), move('b', 60)])
   await wait(60)
@@ -176,6 +176,7 @@ test('who goes on working before answering has the same film as the others after
   ben.session.resolve('keep-local')
   await vi.waitFor(() => expect(clips(ada)[0]!.props?.opacity).toBe(60), { timeout: 60_000 })
   await agree(ada, ben)
+  expect(clips(ada)[1]!.props?.opacity).toBe(70)
 })
 
 test.each<[string, EditorAction]>([

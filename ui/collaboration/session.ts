@@ -128,12 +128,17 @@ export class CollaborationSession {
       if (!this.#pending.some(({ isDisputed }) => isDisputed)) this.#makeRoom(before, own)
     })
     service.on('ack', (id) => {
-      const isInTurn = this.#pending[0]?.operation.id === id
+      const at = this.#pending.findIndex(({ operation }) => operation.id === id)
       const edit = this.#take(id)
       if (!edit) return
       this.#confirmed = withEdit(this.#confirmed, edit.change)
-      if (isInTurn) return
-      // It has come past an edit that waits for an answer: that one lies on top now.
+      if (at === 0) return
+      // It has come past edits that wait for an answer: these lie on top now.
+      for (const waiting of this.#pending.slice(0, at)) {
+        const next = withEdit(withEdit(waiting.before, waiting.change), edit.change)
+        waiting.before = withEdit(waiting.before, edit.change)
+        waiting.change = changeBetween(waiting.before, next) ?? {}
+      }
       this.#collect()
       this.#show()
     })
