@@ -29,12 +29,17 @@ function fromFilmStart(film: Pick<EditorState, 'tracks'>, captions: readonly Rea
   return captions.map((caption) => ({ ...caption, start: caption.start - early, end: caption.end - early }))
 }
 
-/** The captions of a file before somebody corrected a few words or times in it. */
-const uncorrected = (tracks: readonly TimelineTrack[], captions: readonly ReadCaption[]) =>
-  tracks.find((track) => {
-    const texts = new Set(captionsOn(track).map((one) => textOf(one)))
-    return captions.filter(({ text }) => texts.has(text)).length > captions.length / 2
-  })
+/** The tracks with the captions of a file before somebody corrected a few words or times in it. */
+function uncorrected(tracks: readonly TimelineTrack[], captions: readonly ReadCaption[]) {
+  const isMostlyIn = (texts: readonly string[], others: readonly string[]) => {
+    const known = new Set(others)
+    return texts.filter((text) => known.has(text)).length > texts.length / 2
+  }
+  const textsOn = (track: TimelineTrack) => captionsOn(track).map((one) => textOf(one))
+  const given = captions.map(({ text }) => text)
+  const old = tracks.filter((track) => isMostlyIn(textsOn(track), given))
+  return isMostlyIn(given, old.flatMap(textsOn)) ? old : []
+}
 
 /**
  * Lays captions on a track of their own, in front of everything else, each at its time; none that are there. Beside others
@@ -48,11 +53,12 @@ export function captionClipActions(
 ): EditorAction[] {
   const seen = film.tracks.filter(({ hidden }) => !hidden)
   const old = uncorrected(seen, captions)
-  const model = old && captionsOn(old)[0]
+  const present = old.flatMap(captionsOn)
+  const [model] = present
   const given = oneAtATime(fromFilmStart(film, captions))
   const isBeside = (one: TimelineClip) =>
     given.some(({ start, end }) => start < clipEnd(one) && end > one.start)
-  const others = old ? [] : seen.flatMap(captionsOn).filter(isBeside)
+  const others = model ? [] : seen.flatMap(captionsOn).filter(isBeside)
   // Those of files stand below each other, those of the program where they were put.
   const place = others[0] && (others.some((one) => isAtTop(one) && !one.captionData) ? 'center' : 'top')
   const track = newCaptionTrack(film.tracks)
@@ -76,13 +82,13 @@ export function captionClipActions(
     isSameTime(one.start, other.start) &&
     isSameTime(clipEnd(one), clipEnd(other)) &&
     textOf(one) === textOf(other)
-  const isThere = (one: TimelineTrack) => clips.every((clip) => one.clips.some(isSame(clip)))
-  if (seen.some(isThere)) return []
+  const isThere = (one: TimelineClip) => seen.some((track) => track.clips.some(isSame(one)))
+  if (present.length <= clips.length && clips.every(isThere)) return []
   const laid = model ? clips.map((clip) => captionLike(clip, model)) : clips
   const last = laid.pop()
   if (!last) return []
   return [
-    ...(old ? [actionWith('UPDATE_TRACK', { trackId: old.id, updates: { hidden: true } })] : []),
+    ...old.map(({ id: trackId }) => actionWith('UPDATE_TRACK', { trackId, updates: { hidden: true } })),
     actionWith('ADD_TRACK', { track: { ...track, clips: laid }, position: 0 }),
     // Adding a clip makes the film long enough for it; adding a track doesn't.
     actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: last }),

@@ -138,6 +138,14 @@ test("a film's own caption file changes nothing, and corrected it takes the plac
   read(readCaptions(own.replace('Maier', 'Mayr')))
   expect(filesOf(state())).toEqual([['.de', ['Guten Abend Herr Mayr', ...bare(GERMAN).slice(1)]]])
   expect(saying('Guten Abend Herr Mayr').props).toMatchObject({ color: '#ffff00' })
+  const questions = track('hall', [], { type: 'text', name: 'Fragen aus dem Saal' })
+  const { id: clipId, start: newStart } = saying('Und')
+  apply({
+    type: 'INSERT_TRACK_AND_MOVE_CLIP',
+    payload: { newTrack: questions, insertIndex: 0, clipId, newStart },
+  })
+  read(readCaptions(captionFileText('srt', state().tracks)!).slice(0, -1))
+  expect(filesOf(state())).toEqual([['.de', ['Guten Abend Herr Mayr', ...bare(GERMAN).slice(1, -1)]]])
 })
 
 test('each language leaves as one file, on however many tracks its speakers lie', () => {
