@@ -123,13 +123,25 @@ describe('stored keys', () => {
   it('that waited for a locked key ring stay when another one is added', async () => {
     await open().save({ openai: 'o' })
     const secrets = openSecretStore(folder, null)
-    const unseal = vi.spyOn(secrets, 'unseal').mockRejectedValueOnce(new Error('locked'))
+    vi.spyOn(secrets, 'unseal').mockRejectedValueOnce(new Error('locked'))
     const store = createUserKeyStore(folder, secrets)
     expect(await store.load()).toEqual({})
     await store.save({ pexels: 'p' })
-    expect(unseal).toHaveBeenCalledTimes(2)
     expect(await store.load()).toEqual({ openai: 'o', pexels: 'p' })
     expect(await open().load()).toEqual({ openai: 'o', pexels: 'p' })
+  })
+
+  it('are there as soon as their key ring is unlocked, and one that is removed then stays away', async () => {
+    await open().save({ openai: 'o', fal: 'f' })
+    const secrets = openSecretStore(folder, null)
+    vi.spyOn(secrets, 'unseal').mockRejectedValueOnce(new Error('locked'))
+    const store = createUserKeyStore(folder, secrets)
+    expect(await store.load()).toEqual({})
+    const all = await store.load()
+    expect(all).toEqual({ openai: 'o', fal: 'f' })
+    delete all.fal
+    await store.save(all)
+    expect(await open().load()).toEqual({ openai: 'o' })
   })
 
   it('of an older plain file are still read', async () => {

@@ -28,8 +28,10 @@ export function createUserKeyStore(
   file = USER_KEYS_FILE,
 ): UserKeyStore {
   const path = join(userData, file)
-  let keys: Promise<UserKeys> | undefined
-  let isUnreadable = false
+  let keys: Promise<UserKeys | null> | undefined
+  /** As it was read. Whoever has another one, since that had failed before, lacks what stands in the file. */
+  let stored: UserKeys | null = null
+  let hasFailed = false
 
   /** Null when they can't be read. */
   const read = async (): Promise<UserKeys | null> => {
@@ -54,21 +56,24 @@ export function createUserKeyStore(
     }
   }
 
-  const load = () => {
-    keys ??= read().then((found) => {
-      isUnreadable = found === null
-      return found ?? {}
-    })
-    return keys
+  /** Asks anew until they can be read: they may only wait for a locked key ring. */
+  const load = async (): Promise<UserKeys> => {
+    keys ??= read().then((found) => (stored = found))
+    const asked = keys
+    const found = await asked
+    if (found) return found
+    hasFailed = true
+    if (keys === asked) keys = undefined
+    return {}
   }
 
-  /** They must not be lost with the next save; they may only have waited for a locked key ring. */
+  /** They must not be lost with the next save. */
   const rescueUnreadable = async () => {
     const earlier = await read()
     const all = await load()
     if (earlier) Object.assign(all, { ...earlier, ...all })
     else await rename(path, `${path}.unreadable-${Date.now()}`)
-    isUnreadable = false
+    hasFailed = false
   }
 
   return {
@@ -78,7 +83,7 @@ export function createUserKeyStore(
       keys = Promise.resolve(next)
       await withFileAlone(path, async () => {
         if (!(await secrets.canSeal())) throw new Error('Es gibt keinen sicheren Platz für Schlüssel.')
-        if (isUnreadable) await rescueUnreadable()
+        if (hasFailed && next !== stored) await rescueUnreadable()
         await writeFileWithRetry(path, await secrets.seal(JSON.stringify(await load())), undefined, {
           writeBackup: false,
           mode: 0o600,
