@@ -41,7 +41,7 @@ export async function chooseRoot(wanted: string | null): Promise<string> {
 }
 
 async function projectsOf(root: string): Promise<string[]> {
-  const paths = await candidatesIn(root).catch(() => [])
+  const paths = (await pathExists(root)) ? await candidatesIn(root) : []
   const areOurs = await Promise.all(
     paths.map(async (path) => (await pathExists(manifestPath(path))) || isProjectFolder(path)),
   )

@@ -16,11 +16,7 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
   const { error, setError, run } = useTask()
   /** Asked about once more: there is no way back. */
   const [doomed, setDoomed] = useState('')
-  const load = useCallback(async () => {
-    const answer = await trash().list()
-    setEntries(answer.projects)
-    if (!answer.success) setError(answer.error)
-  }, [setError])
+  const load = useCallback(async () => setEntries(orThrow(await trash().list()).projects), [])
   useEffect(() => {
     finishOpenDeletions()
       .then(load)
