@@ -4,7 +4,6 @@ import { aspectRatioOf, canvasOf } from '@/common/project'
 import { createStore } from '@/common/store'
 import { voiceNotice } from '@/common/voices'
 import { currentProject } from '@/making/world/projects'
-import { explainFailure } from '@/making/world/services'
 import { addAIResultToTrack } from '@/ui/ai/clipTools'
 import { StylePicker } from '@/ui/ai/styles'
 import { MediaPickerDialog } from '@/ui/editor/kit'
@@ -206,11 +205,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
           filterTypes={spec.attach.types}
           media={media}
           onClose={() => setPicking(false)}
-          onSelect={(item) =>
-            mediaItemToAttachment(item).then(setAttachment, (error) =>
-              globalToast.error(`Medien konnten nicht geladen werden: ${explainFailure(error)}`),
-            )
-          }
+          onSelect={(item) => mediaItemToAttachment(item).then(setAttachment)}
         />
       )}
     </div>

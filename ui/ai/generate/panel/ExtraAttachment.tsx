@@ -1,10 +1,8 @@
 import { useState } from 'react'
-import type { MediaItem, MediaKind } from '@/common/project'
-import { explainFailure } from '@/making/world/services'
+import type { MediaKind } from '@/common/project'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
 import type { GenerationAttachment } from '../types'
 import { mediaItemToAttachment } from './attachment'
 
@@ -20,8 +18,6 @@ interface ExtraAttachmentProps {
 export function ExtraAttachment({ icon, title, type, value, onChange }: ExtraAttachmentProps) {
   const [isOpen, setOpen] = useState(false)
   const media = useEditorSelector((state) => state.media)
-  const choose = (item: MediaItem) =>
-    mediaItemToAttachment(item).then(onChange, (error) => globalToast.error(explainFailure(error)))
   return (
     <>
       <IconButton
@@ -37,7 +33,7 @@ export function ExtraAttachment({ icon, title, type, value, onChange }: ExtraAtt
           title={title}
           media={media}
           filterTypes={[type]}
-          onSelect={choose}
+          onSelect={(item) => mediaItemToAttachment(item).then(onChange)}
           onClose={() => setOpen(false)}
         />
       )}
