@@ -1,4 +1,5 @@
 import { withStop } from '@/common/async'
+import { jsonOrNull } from '@/common/basics'
 import type { UpscaleJob } from '@/common/media'
 import { orThrow } from '@/common/results'
 import { desktop, type Section } from '@/host/bridge'
@@ -63,8 +64,8 @@ export function buildUpscaleDeps() {
       return found.success ? found.mark : null
     },
     async readIndex(projectPath: string): Promise<unknown> {
-      const read = await fs.readFile(indexFile(projectPath))
-      return read.success ? JSON.parse(new TextDecoder().decode(read.data)) : []
+      if (!(await fs.exists(indexFile(projectPath))).exists) return []
+      return jsonOrNull(new TextDecoder().decode(orThrow(await fs.readFile(indexFile(projectPath))).data))
     },
     async writeIndex(projectPath: string, entries: readonly unknown[]) {
       orThrow(await fs.writeFile(indexFile(projectPath), JSON.stringify(entries, null, 1)), 'not written')

@@ -1,4 +1,4 @@
-import { mayFail, messageOf, thousandths } from '@/common/basics'
+import { mayFail, messageOf, recordsIn, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld } from '@/common/editing'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { isDiskFull } from '@/common/reasons'
@@ -159,8 +159,12 @@ export async function upscaleTimeline(
     }
   } finally {
     // Also of a run that was stopped: its finished clips took hours.
-    if (entries.length > known)
-      await mayFail('[videoUpscale] index not saved:', () => deps.writeIndex(projectPath, entries))
+    const made = entries.slice(known)
+    if (made.length > 0)
+      await mayFail('[videoUpscale] index not saved:', async () =>
+        // Read anew: another run may have ended meanwhile, or nobody could read it when this one began.
+        deps.writeIndex(projectPath, [...recordsIn(await deps.readIndex(projectPath)), ...made]),
+      )
   }
   return result
 }

@@ -342,3 +342,12 @@ it('stops at a full disk, on which the next clips would be lost, too', async () 
   expect(made.failed.map(({ clip }) => clip.id)).toEqual(['0', '20', '40'])
   expect(persist).toHaveBeenCalledOnce()
 })
+
+it('keeps earlier results that could not be read when it began', async () => {
+  const earlier = { key: 'B.MP4|5', path: '/project/assets/b.mp4' }
+  const writeIndex = vi.fn(async () => {})
+  const readIndex = vi.fn().mockRejectedValueOnce(new Error('EIO')).mockResolvedValue([earlier])
+  const { deps } = depsWith({ readIndex, writeIndex })
+  await upscaleTimeline(timelineOf([clipOf()], [mediumOf(1280, 720)]), { projectPath: '/project', deps })
+  expect(writeIndex).toHaveBeenCalledWith('/project', [earlier, expect.objectContaining({ a: 5, b: 15 })])
+})
