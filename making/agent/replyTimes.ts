@@ -59,7 +59,7 @@ export function createReplyTimes() {
       first ??= before
     },
     /** Why a cut may hit something else than was meant, or something new come to lie elsewhere. */
-    newsFor(actions: readonly EditorAction[], now: EditorState): string | null {
+    newsFor(actions: readonly EditorAction[], now: EditorState, from: readonly number[]): string | null {
       if (!first) return null
       const film = first
       const where = whereNow(film, now)
@@ -75,7 +75,7 @@ export function createReplyTimes() {
       const isAsLong = isSameTime(rowEnd(film), rowEnd(now))
       // The beginning of the film is that of now.
       const places = placesOf(actions, now, isAsLong).filter((time) => time > 0 && !isOnNew(time, film, now))
-      const hit = [...cutsOf(actions), ...places].find(hasMoved)
+      const hit = [...from, ...cutsOf(actions), ...places].find(hasMoved)
       return hit === undefined
         ? null
         : `not done: an earlier call of this reply has moved what lay at ${hundredths(hit)}s to ${hundredths(where(hit).time)}s. Work out the times of this call anew, then call it again; of several ranges or places begin with the last`

@@ -214,15 +214,19 @@ test.each<[string, [string, object][], boolean[]]>([
   expect(results.map(({ ok }) => ok)).toEqual(done)
 })
 
-test.each<EditorAction>([
-  { type: 'FREEZE_FRAME', payload: { clipId: 'c', freezeTime: 9, duration: 2 } },
-  { type: 'SPLIT_ALL_AT_TIME', payload: { time: 9 } },
-])('a command of the editor means the film as it was before its reply: $type', async (action) => {
+test.each<[EditorAction, object?]>([
+  [{ type: 'FREEZE_FRAME', payload: { clipId: 'c', freezeTime: 9, duration: 2 } }],
+  [{ type: 'SPLIT_ALL_AT_TIME', payload: { time: 9 } }],
+  [
+    { type: 'RIPPLE_TRIM_CLIP', payload: { clipId: 'c', newDuration: 3, newInPoint: 0, newOutPoint: 3 } },
+    { time: 9 },
+  ],
+])('a command of the editor means the film as it was before its reply: %j', async (action, args) => {
   const can = { isKnown: () => true, isEnabled: () => true, plan: () => [action] }
   const commands = () => [{ id: 'x', label: 'X', category: 'Clip' }]
   provideWorld({ editor: { ...world.editor, ...can, commands } })
   const film = project([track('t1', [clip('a', 0, 2), clip('b', 2, 6), clip('c', 8, 6)])])
-  const calls: Said = [WITHOUT_A, ['run_command', { command_id: 'x' }]]
+  const calls: Said = [WITHOUT_A, ['run_command', { command_id: 'x', args }]]
   const { results } = await runScript([calls, 'Fertig.'], {}, film)
   expect(results[1]!.error).toContain('moved what lay at 9s to 7s')
 })

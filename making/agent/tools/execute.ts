@@ -98,7 +98,13 @@ export async function executeToolCall(
   const collected: EditorAction[] = []
   const collecting: OpenProject = { ...project, apply: (added) => void collected.push(...added) }
   if (isOffScreen(project)) markOffScreen(collecting)
-  const result = await runTool(tool, collecting, call.input, { ids, timeNow, required: tool.required })
+  const from: number[] = []
+  const noted: Place['timeNow'] = (kind, time) => {
+    if (kind === 'from') from.push(time)
+    return time
+  }
+  const { required } = tool
+  const result = await runTool(tool, collecting, call.input, { ids, timeNow: timeNow ?? noted, required })
   const actions = collected.map((action, at) => ({ idSeed: `${ids}_${at}`, ...action }))
   if (!result.ok || actions.length === 0) return only(result)
 
@@ -134,7 +140,7 @@ export async function executeToolCall(
     const then = project.state()
     const after = changedAlone(then, actions)
     const fault =
-      times?.newsFor(actions, then) ?? places?.newsFor(actions, then) ?? faultOfChanges(then, after)
+      times?.newsFor(actions, then, from) ?? places?.newsFor(actions, then) ?? faultOfChanges(then, after)
     if (fault) return only({ ok: false, error: fault })
     if (valuesEqual(then, after)) return only({ ...made, note: UNCHANGED })
     project.apply(actions.map(takingAlong), step)
