@@ -132,7 +132,10 @@ export async function loadProjects({ quiet = false } = {}): Promise<void> {
   try {
     migrateTombstones()
     mayFail('[useProjects] purgeCorruptedProjects failed:', () => purgeBadProjectEntries())
+    const { projects } = projectList.get()
     const { entries, fromHost, trouble, formerRoot } = await readProjects()
+    // What was made, renamed or moved meanwhile is newer.
+    if (projectList.get().projects !== projects) return await loadProjects()
     projectList.set({ projects: withCloudMarks(entries), loaded: true, trouble, formerRoot })
     if (fromHost) writeCache(entries)
     for (const companion of projectCompanions()) companion.onListed?.(entries)

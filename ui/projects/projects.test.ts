@@ -6,7 +6,7 @@ import {
   takenNames,
   uniqueProjectName,
 } from '@/common/names'
-import { duplicate } from './actions'
+import { duplicate, getById, update } from './actions'
 import { lostNow, whileAtWork } from './atWork'
 import { registerProjectCompanion } from './companions'
 import { deleteProjects, keepOpened } from './deletion'
@@ -171,6 +171,22 @@ it('a project that is copied again meanwhile gets two copies, and one that is no
     'stopped',
     'Film (Kopie) (2)',
   ])
+})
+
+it('a project that is renamed while the list is read again keeps its new name there', async () => {
+  let name = 'Film'
+  const listAll = vi.fn(async () => {
+    const projects = [{ id: 'f', name, path: '/p/Film', thumbnail: 'cover.jpg' }]
+    if (listAll.mock.calls.length === 2) {
+      name = 'Hochzeit'
+      update('f', { name })
+    }
+    return { success: true, projects }
+  })
+  vi.stubGlobal('desktopApi', { projectAPI: { listAll } })
+  await loadProjects()
+  await loadProjects()
+  expect(getById('f')?.name).toBe('Hochzeit')
 })
 
 it('a project is moved once nothing is made for it any more, and what hangs on it hears where it lies', async () => {
