@@ -44,8 +44,18 @@ it('asks for the voices once, and anew after a voice was made or with another ke
   await client.getVoices()
   expect(host.asked).toHaveLength(4)
   host.keys = {}
+  host.answers.push(voices)
   await client.getVoices()
   expect(host.asked).toHaveLength(5)
+})
+
+it('asks a busy service for the voices again, and keeps no other page as an empty list', async () => {
+  host.answers.push({ status: 503 }, voices)
+  expect(await client.getVoices()).toHaveLength(1)
+  host.keys = {}
+  host.answers.push({ body: '<html>' }, voices)
+  await expect(client.getVoices()).rejects.toThrow('keine Liste')
+  expect(await client.getVoices()).toHaveLength(1)
 })
 
 it.each<[string, () => Promise<unknown>, string, unknown]>([

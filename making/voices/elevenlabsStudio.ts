@@ -1,3 +1,4 @@
+import { withPatience } from '@/common/async'
 import { clamp } from '@/common/basics'
 import type { ApiAnswer } from '@/host/bridge'
 import type { Sendable } from '@/making/world/media'
@@ -7,6 +8,7 @@ import { errorBodyOf, inItsWords, request, sendForm } from './elevenlabs'
 import { soundOf, VoiceFault } from './fault'
 
 const VOICES_FRESH_MS = 5 * 60_000
+const AGAIN_AFTER_MS = [500, 2000]
 const LONGEST_TEXT = 1000
 const LONGEST_NAME = 100
 
@@ -43,12 +45,23 @@ let cached: { voices: ElevenLabsVoice[]; at: number; keys: unknown } | null = nu
 /** Whoever follows the keys asks anew for what their accounts have. */
 export const clearVoicesCache = () => keyStatus.set((keys) => ({ ...keys }))
 
+async function askForVoices(): Promise<RawVoice[]> {
+  const body = okay(await request<{ voices?: RawVoice[] } | null>('/voices'), 'voices')
+  // A page in place of an answer must not count as an account without any.
+  if (!body?.voices) throw new VoiceFault('ElevenLabs hat keine Liste seiner Stimmen geschickt.')
+  return body.voices
+}
+
 /** The account's voices; asked for at most every five minutes, and for another key, which may be another account's. */
 export async function getVoices(): Promise<ElevenLabsVoice[]> {
   const keys = keyStatus.get()
   if (cached?.keys === keys && Date.now() - cached.at < VOICES_FRESH_MS) return cached.voices
-  const body = okay(await request<{ voices?: RawVoice[] } | null>('/voices'), 'voices')
-  const voices = (body?.voices ?? []).map(({ voice_id, name, category, labels, preview_url }) => ({
+  // Whoever lacks them for a moment speaks a whole film with others.
+  const found = await withPatience(askForVoices, {
+    pauses: AGAIN_AFTER_MS,
+    isPassing: (error) => error instanceof VoiceFault && (error.status === 429 || error.status! >= 500),
+  })
+  const voices = found.map(({ voice_id, name, category, labels, preview_url }) => ({
     id: voice_id,
     name,
     category: category ?? 'premade',
