@@ -18,6 +18,7 @@ import { playedSourceLength, sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
 import { clipChanges, clipsInWork, idsOf } from './clips'
 import { orderOfPast } from './order'
+import { unsaidIn } from './words'
 
 interface Place {
   composition: string
@@ -167,6 +168,8 @@ function withTracks(there: readonly Composition[], lists: Lists, now: readonly C
 export function changeOfPast(present: readonly Composition[], change: Change) {
   const touched = clipChanges({ inside: { compositions: change } })
   const now = changed(present, change)
+  // In the past they may stand at another sentence.
+  for (const id of unsaidIn(now)) touched.delete(id)
   const [before, after] = [placesOf(present, touched), placesOf(now, touched)]
   const leaders = new Map(
     [...after].flatMap(([id, is]): [string, TimelineClip][] => {

@@ -29,6 +29,13 @@ export function wordsOf(state: EditorState) {
       : track.clips.filter((clip) => goesWithPicture(clip) && !led.has(clip.id))
 }
 
+/** Captions that have gone with the sentence which they stood at. */
+export function unsaidIn(compositions: readonly Composition[]): string[] {
+  const there = idsOf(compositions)
+  const unsaid = compositions.flatMap(({ tracks }) => tracks.flatMap((track) => track.unsaid ?? []))
+  return unsaid.flatMap(({ id }) => (there.has(id) ? [] : id))
+}
+
 /** Where the words and chapters of one version begin in another one, each beside its picture, and which have lost that. */
 function placesIn(state: EditorState, from: Composition, to: Composition) {
   const [then, markers] = [clipsById(from.tracks), from.markers ?? []]
@@ -69,6 +76,7 @@ export function wordsOfPast(state: EditorState, here: readonly Composition[], no
     }),
   )
   const common = idsOf(here)
+  for (const id of unsaidIn(now)) common.delete(id)
   return (past: readonly Composition[], next: readonly Composition[], rest: EditorState): Composition[] =>
     next.map((edited) => {
       const [old, present] = [find(past, edited), laid.get(edited.id)]

@@ -206,31 +206,34 @@ test.each<[string, EditorAction]>([
   },
 )
 
-test('a caption comes back with its picture, also where others have cut away another one since', async () => {
-  const { ada, ben } = await film()
-  const said = track('said', [caption('of e', 17, 1), caption('of f', 21, 1)], {
-    type: 'text',
-    syncLock: true,
-  })
-  ada.editor.apply([
-    ...[take('e', 16, 4), take('f', 20, 4)].map(
-      (one): EditorAction => ({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v', clip: one } }),
-    ),
-    { type: 'ADD_TRACK', payload: { track: said, position: 0 } },
-  ])
-  for (const edit of [
-    () => ada.editor.dispatch(remove('e')),
-    () => ben.editor.dispatch(remove('f')),
-    () => ada.editor.undo(),
-  ]) {
+test.each([
+  ['another one', 'f', [caption('of f', 21, 1)]],
+  ['one that says the same', 'e', []],
+])(
+  'a caption comes back with its picture, also where others have cut away %s since',
+  async (_, mediaId, more) => {
+    const { ada, ben } = await film()
+    const said = track('said', [caption('of e', 17, 1), ...more], { type: 'text', syncLock: true })
+    ada.editor.apply([
+      ...[take('e', 16, 4), { ...take('f', 20, 4), mediaId }].map(
+        (one): EditorAction => ({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v', clip: one } }),
+      ),
+      { type: 'ADD_TRACK', payload: { track: said, position: 0 } },
+    ])
+    for (const edit of [
+      () => ada.editor.dispatch(remove('e')),
+      () => ben.editor.dispatch(remove('f')),
+      () => ada.editor.undo(),
+    ]) {
+      await wait(60)
+      await agree(ada, ben)
+      edit()
+    }
     await wait(60)
     await agree(ada, ben)
-    edit()
-  }
-  await wait(60)
-  await agree(ada, ben)
-  expect([warnings, layout(ben.editor.getState(), 'said')]).toEqual([[], 'of e 17–18'])
-})
+    expect([warnings, layout(ben.editor.getState(), 'said')]).toEqual([[], 'of e 17–18'])
+  },
+)
 
 test('a title that went with the end of its picture stays away where others have deleted the rest', async () => {
   const { ada, ben } = await film()
