@@ -40,8 +40,9 @@ function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kin
 export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
   let mayClaim = isTalk
   let step: { id: string; label: string; tools: ToolCallLine[]; detail: string[] } | null = null
-  /** Why the last change that was tried did not come about. */
+  /** Why a change did not come about that no later answer of the model has made good. */
   let refusal = ''
+  let refusedIn: string | undefined
   /** What could not be changed at all, with the reason. */
   const left = new Map<unknown, string>()
 
@@ -65,7 +66,8 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
     mayClaim ||= result.note === UNCHANGED
     const line = { name, input, ok: result.ok }
     const reason = result.ok ? '' : refusalInWords(result.error ?? '')
-    if (AGENT_MUTATING_TOOLS.has(name)) refusal = reason
+    const isTried = AGENT_MUTATING_TOOLS.has(name) && !('repeated' in result)
+    if (isTried && (reason || !step || refusedIn !== step.id)) [refusal, refusedIn] = [reason, step?.id]
     const meant = input.clipId ?? input.clip_id ?? input.track_id ?? name
     if (FINAL.has(reason)) left.set(meant, reason)
     // What a command can't do, such as undo, another call may.
@@ -113,8 +115,8 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean, isTalk = false) {
         if (!mayClaim && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
         else if (!event.hasActed && refusal) notice(`Nichts geändert: ${refusal}`)
         else if (!mayClaim && claimsChange(event.text)) notice(NOTHING_CHANGED)
-        else if (event.hasActed && left.size > 0 && !TELLS_OF_IT.test(event.text))
-          notice(`Nicht alles geändert: ${[...new Set(left.values())].join(' ')}`)
+        else if (event.hasActed && (left.size > 0 || refusal) && !TELLS_OF_IT.test(event.text))
+          notice(`Nicht alles geändert: ${[...new Set([...left.values(), refusal])].join(' ').trim()}`)
         return
       case 'error':
         closeStep('error')

@@ -223,9 +223,8 @@ test('a change that nobody made is denied, an answer to a question is not', asyn
   const talk = readingIn({ want: 'talk' })!
   await ask('Was hast du vorhin gemacht?', ['Ich habe den Titel gelöscht.'], 0, talk)
   await ask('Kürze den Clip', ['Ich habe bisher keinen Clip gekürzt. Welchen meinst du?'])
-  const half: Said = [['update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 }]]
   for (const _ of ['once', 'again'])
-    await ask('Halb durchsichtig', [half, 'Ich habe die Deckkraft angepasst.'])
+    await ask('Halb durchsichtig', [[half], 'Ich habe die Deckkraft angepasst.'])
   expect(denials()).toHaveLength(0)
   await ask('Kürze den Clip', ['Ich habe den Clip gekürzt.'])
   expect(denials()).toHaveLength(1)
@@ -273,6 +272,38 @@ test.each([
   const notices = loadChatMessages(chatId).flatMap((one) => (one.role === 'system' ? one.content : []))
   expect(notices.find((content) => content.startsWith('Nicht alles'))).toBe(told)
 })
+
+const half: [string, object] = ['update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 }]
+
+test.each<[string, Said[], string | undefined]>([
+  ['missing', [[['delete_clip', { clipId: 'weg' }], half]], 'Der gemeinte Clip wurde nicht gefunden.'],
+  [
+    'found by a later call',
+    [[['delete_clip', { clipId: 'weg' }], half], [['delete_clip', { clipId: 'b' }]]],
+    undefined,
+  ],
+  [
+    'deleted twice',
+    [
+      [
+        ['delete_clip', { clipId: 'b' }],
+        ['delete_clip', { clipId: 'b' }],
+      ],
+    ],
+    undefined,
+  ],
+])(
+  'of several steps in one go people hear which was not done: a clip that is %s',
+  async (_, calls, reason) => {
+    const film = project([track('v', [clip('a', 0, 4), clip('b', 4, 4)])])
+    const { ask, chatId } = chat(projectInMemory(path, film))
+    await ask('Lösche den zweiten, und der erste wird halb durchsichtig', [...calls, 'Beides ist erledigt.'])
+    const notices = loadChatMessages(chatId).flatMap((one) => (one.role === 'system' ? one.content : []))
+    expect(notices.find((content) => content.startsWith('Nicht alles'))).toBe(
+      reason && `Nicht alles geändert: ${reason}`,
+    )
+  },
+)
 
 test('a command that only the user can run is none that was left, once another call has done the same', () => {
   const pushMessage = vi.fn()
