@@ -7,6 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { LARGEST_MESSAGE } from '@/common/largestMessage'
+import { contentTypeOf } from '@/common/media'
 import { fromOriginPath, toOriginPath } from '@/common/windowAddresses'
 import type { RouteHandler, SchemeHandler, ShellOptions } from './types'
 
@@ -26,22 +27,13 @@ const BLANK_PAGE = `<!doctype html>
 </style>
 <body>Zerquill`
 
-const CONTENT_TYPES: Record<string, string> = {
+/** Of what pages are made of; other files are what the editor takes them for. */
+const PAGE_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.css': 'text/css; charset=utf-8',
   '.json': 'application/json; charset=utf-8',
-  '.svg': 'image/svg+xml',
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.webp': 'image/webp',
-  '.gif': 'image/gif',
-  '.woff2': 'font/woff2',
-  '.woff': 'font/woff',
   '.wasm': 'application/wasm',
-  '.mp3': 'audio/mpeg',
-  '.wav': 'audio/wav',
-  '.mp4': 'video/mp4',
 }
 
 /** Whoever holds a connection open must not hold up the end of the application. */
@@ -191,7 +183,7 @@ async function sendPageFile(pagesDir: string, url: URL, response: ServerResponse
   const info = path.startsWith(pagesDir + sep) ? await stat(path).catch(() => null) : null
   if (!info?.isFile()) return void response.writeHead(404).end()
   response.writeHead(200, {
-    'content-type': CONTENT_TYPES[extname(path)] ?? 'application/octet-stream',
+    'content-type': PAGE_TYPES[extname(path)] ?? contentTypeOf(path),
     'content-length': info.size,
     // Files below assets carry a hash of their content in their name.
     'cache-control': url.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-store',

@@ -3,6 +3,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { PICTURE_TYPES } from '@/common/media'
 import { inOneThread } from '../oneThread'
 
 const run = promisify(execFile)
@@ -16,16 +17,7 @@ const CODERS: Readonly<Record<string, readonly string[]>> = {
   avif: ['-c:v', 'libaom-av1', '-still-picture', '1', '-cpu-used', '8'],
 }
 
-export const TYPES: Readonly<Record<string, string>> = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  gif: 'image/gif',
-  webp: 'image/webp',
-  bmp: 'image/bmp',
-  avif: 'image/avif',
-  heic: 'image/heic',
-  svg: 'image/svg+xml',
-}
+export const TYPES: Readonly<Record<string, string>> = { ...PICTURE_TYPES, jpg: 'image/jpeg' }
 
 /** From the left, from the top, width and height, as shares. */
 export type LogoBox = [number, number, number, number]

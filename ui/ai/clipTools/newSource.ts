@@ -1,12 +1,5 @@
 import { compositionWith, type EditorAction, heldClips, piecesOf } from '@/common/editing'
-import {
-  canvasOf,
-  type EditorState,
-  findClip,
-  mediumOf,
-  playsSame,
-  type TimelineClip,
-} from '@/common/project'
+import { canvasOf, type EditorState, mediumOf, playsSame, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import { geometryKey } from '@/making/upscale'
 import type { TaskContext } from './job'
@@ -70,7 +63,7 @@ export function forClipsOfNow(actions: readonly EditorAction[], before: EditorSt
     if (!id) return [action]
     const pieces = piecesOf(now.tracks, id)
     if (pieces.length === 0) dropped.set(id, 'gone')
-    const was = findClip(before.tracks, id)?.clip
+    const was = piecesOf(before.tracks, id)[0]
     return action.type === 'REPLACE_CLIP_SOURCE'
       ? pieces.flatMap((piece) => swapped(action, was, piece))
       : pieces.map((piece) => forClip(action, piece))
