@@ -67,8 +67,6 @@ interface MoveClip {
   beforeClipId?: string | null
   /** On the main track: into the empty stretch there. */
   intoGap?: boolean
-  /** It goes with a picture: where others lie already it gets a track of its own. */
-  isAlong?: boolean
 }
 
 function moveClip(state: EditorState, payload: MoveClip): EditorState {
@@ -97,8 +95,6 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
       trackId: picture.track.id,
       newStart: picture.clip.start + newStart - clip.start,
     })
-  if (payload.isAlong && partnersOf(state, clipId).length === 0)
-    return layAlong(state, new Map([[clipId, { ...clip, start: Math.max(0, newStart) }]]))
   const others = track.clips.filter((other) => other !== clip)
   const wanted = freeStart(others, clip.duration, newStart)
   const start = Math.max(0, withRoomForPicture(state, found, wanted))

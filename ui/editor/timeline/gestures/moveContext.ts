@@ -55,11 +55,10 @@ export function moveTo(
   { drag, tracks }: MoveContext,
   member: TimelineClip,
   newStart: number,
-  place: Partial<SequencePlace> & { isAlong?: boolean } = {},
+  { beforeClipId, intoGap }: Partial<SequencePlace> = {},
 ) {
   const trackId = findClip(tracks(), member.id)?.track.id
-  const { beforeClipId, intoGap, isAlong } = place
-  const payload = { clipId: member.id, trackId, newStart, beforeClipId, intoGap, isAlong }
+  const payload = { clipId: member.id, trackId, newStart, beforeClipId, intoGap }
   drag.dispatch({ type: 'MOVE_CLIP', payload })
 }
 

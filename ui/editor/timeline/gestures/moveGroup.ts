@@ -6,7 +6,6 @@ import {
   type HeldAt,
   type MoveContext,
   type Mover,
-  moveTo,
   showLanding,
   snappedStart,
   trackUnder,
@@ -114,8 +113,8 @@ export function groupMover(
         .sort((a, b) => a.member.start - b.member.start)
       // The first to go are those in front, so that none lands on one that still has to move.
       const inTurn = [...others.filter(({ by }) => by < 0), ...others.filter(({ by }) => by > 0).reverse()]
-      for (const { member, by } of inTurn)
-        moveTo(context, member, member.start + by, { isAlong: inSequence.length > 0 })
+      const moves = inTurn.map(({ member, by }) => ({ clipId: member.id, newStart: member.start + by }))
+      drag.dispatch({ type: 'MOVE_ALONG', payload: { moves } })
     },
   }
 }
