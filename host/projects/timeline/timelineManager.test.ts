@@ -239,6 +239,21 @@ test('the last autosave becomes a state to return to, once', async () => {
   })
 })
 
+test('a timeline that could not be read for a moment stays a state to return to', async () => {
+  const { path, read } = await newProject()
+  await saveTimeline(path, { tracks, projectName: 'Alles' }, false)
+  const file = join(path, 'timeline/timeline_v1.json')
+  await seeAnew(path)
+  await rename(file, `${file}.away`)
+  await symlink('timeline_v1.json', file)
+  expect(await loadTimeline(path)).toMatchObject({ success: false })
+  await rename(`${file}.away`, file)
+  const answer = await saveTimeline(path, { tracks: [], projectName: 'Leer' }, false)
+  const [state] = await readdir(join(path, 'timeline/history'))
+  expect(answer).toMatchObject({ keptOther: state!.replace('.json', '') })
+  expect(await read(`timeline/history/${state}`)).toMatchObject({ projectName: 'Alles' })
+})
+
 test('what another program has saved meanwhile stays a state to return to', async () => {
   const { path, read } = await newProject()
   await saveTimeline(path, { tracks, projectName: 'Hier' }, false)

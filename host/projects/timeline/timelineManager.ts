@@ -83,6 +83,8 @@ export async function loadTimeline(
     return { success: true, timeline }
   } catch (error) {
     logError('Error loading timeline:', error)
+    // Perhaps only for a moment: what stands there must not go with whatever takes its place.
+    if (!version && !known.has(project)) known.set(project, { sign: '', savedAt: '' })
     return failed(error)
   }
 }
