@@ -31,14 +31,7 @@ export function MediaPickerDialog(props: MediaPickerDialogProps) {
   const { busy, error, run } = useTask(explainFailure)
   const select = async (item: MediaItem) => (await run(async () => props.onSelect(item))) && onClose()
   return (
-    <Modal
-      title={title}
-      icon="perm_media"
-      width={480}
-      subtitle={busy ? 'Wird gelesen…' : undefined}
-      busy={busy}
-      onClose={onClose}
-    >
+    <Modal title={busy ? 'Wird gelesen…' : title} icon="perm_media" width={480} busy={busy} onClose={onClose}>
       <ErrorBanner error={error} />
       {filterTypes.map((type) => {
         const { label, color } = MEDIA_TYPE_LABELS[type]
