@@ -188,7 +188,7 @@ test('what was tried while the project could only be looked at stays when it is 
     await pressKeys(page, 'Control+KeyS')
     expect(savedTimeline().tracks[0].clips).toHaveLength(2)
   })
-  await page.waitForSelector('text/An einem anderen Computer wurde inzwischen weitergearbeitet')
+  await page.waitForSelector('text/Im Projekt lag inzwischen ein anderer Stand')
 })
 
 test('a timeline that can not be read is never overwritten and gives way to an earlier state', async () => {

@@ -53,7 +53,7 @@ test('what somebody has done in a shared folder while this computer slept is tol
   await expect.poll(() => readdirSync(project)).not.toContain('.lock')
 
   await rename(here, 'Folge 3, fertig')
-  await here.waitForSelector('text/An einem anderen Computer wurde inzwischen weitergearbeitet')
+  await here.waitForSelector('text/Im Projekt lag inzwischen ein anderer Stand')
   await click(here, 'button ::-p-text(Eigenes Projekt daraus machen)')
   await here.waitForSelector(
     'text/Der Stand ist jetzt das Projekt „Folge 3, Schnitt von Eva (anderer Stand)“',

@@ -46,7 +46,7 @@ export const ownProjectOf = (state: KeptState) => ({
 })
 
 const OTHER_KEPT =
-  'An einem anderen Computer wurde inzwischen weitergearbeitet. Es gilt dein Stand, der andere liegt als Sicherung im Projekt.'
+  'Im Projekt lag inzwischen ein anderer Stand. Es gilt deiner, der andere liegt dort als Sicherung.'
 
 /** Tells of what others have saved since the project was opened here, as after this computer slept. */
 export const tellOtherKept = (projectPath: string, version: string | undefined) =>
