@@ -661,6 +661,34 @@ test.each([
   expect(laid(upright, wide, { ...clip, props }).shape).toMatchObject(size)
 })
 
+test.each<[string, number, number, ClipProps, [number, number]]>([
+  ['a bar with a name at its left', 160, 400, { posX: -600, posY: 400 }, [160, 711.11]],
+  ['the ground of a title above its middle', 1080, 0, { posX: 120, posY: -200 }, [1920, 0]],
+  ['a ground that was moved to the lower half', 1080, 540, { posY: -400 }, [1080, 960]],
+])(
+  '%s runs from side to side in an upright film, and back in the wide one',
+  (_, height, posY, title, there) => {
+    const shape = { shapeType: 'rectangle', width: 1920, height }
+    const film = [
+      { type: 'text' as const, props: { text: 'Anna', ...title } },
+      { type: 'shape' as const, props: { shape, posX: 0, posY } },
+    ].map((one, i) => ({
+      ...emptyTrack({ id: `t${i}`, name: '', type: 'video' }),
+      clips: [{ id: `c${i}`, start: 0, duration: 5, ...one } as TimelineClip],
+    }))
+    const { apply, getState } = createEditorHistory(project(film))
+    for (const [size, [high, low]] of [
+      [upright, there],
+      [wide, [height, posY]],
+    ] as const) {
+      takeFormat({ apply, getState }, size)
+      const { props } = findClip(getState().tracks, 'c1')!.clip
+      const laid = { shape: { width: size.width, height: high }, posX: 0, posY: low }
+      expect(props).toMatchObject(laid)
+    }
+  },
+)
+
 test('a bar that grows from its left end stands in 4K where it did', () => {
   const props = { posX: 100, anchorX: -200, scaleX: 50 }
   const clip = { id: 'bar', type: 'shape' as const, start: 0, duration: 5, props }

@@ -127,7 +127,7 @@ function placed(
     shape.shapeType === 'rectangle' &&
     !edges![along] &&
     spans(along) &&
-    (spans(across) || !spans(across, size, finer))
+    (spans(across) || edges![across] !== 0 || !spans(across, size, finer))
       ? size[along] / frame[along] / finer
       : 1
   const grown = { width: longer('width', 'height'), height: longer('height', 'width') }
@@ -190,8 +190,13 @@ const together = (...changes: (Partial<Laid> | null | undefined)[]): Laid => ({
 })
 
 /** Where a clip lies as far from a title as before that was laid anew: neither on a picture nor alone. */
-function asFarFrom(old: TimelineClip, title: TimelineClip, clip: TimelineClip, finer: number): Laid {
-  const places = FRAME_PLACES.map(({ name, along }) => {
+function asFarFrom(
+  old: TimelineClip,
+  title: TimelineClip,
+  clip: TimelineClip,
+  { finer, free }: Pick<NewFormat, 'finer'> & { free: typeof FRAME_PLACES },
+): Laid {
+  const places = free.map(({ name, along }) => {
     const placeOf = ({ props, keyframes = {}, start }: TimelineClip, time: number) =>
       numberOr(keyframeValueAt(keyframes, name, time + clip.start - start, props?.[name]))
     const at = (own: unknown, time = old.start + old.duration / 2 - clip.start) => {
@@ -253,7 +258,9 @@ export function placesInFormat(
     const edges = isAlone ? null : touchedEdges(clip, frame)
     const title = edges && !edges.width && !edges.height && titleOn(clip, { tracks: film })
     if (!title || !isInFrame(title)) return null
-    return asFarFrom(title, withLaid(title, laidIn(title)), clip, finer)
+    // A bar that runs along all of the frame does so there, too.
+    const free = FRAME_PLACES.filter(({ along }) => edges.size[along] < frame[along] - 1)
+    return asFarFrom(title, withLaid(title, laidIn(title)), clip, { finer, free })
   }
   /** What follows another clip counts its place in the pixels of that one, which grow with it. */
   const withLeader = (clip: TimelineClip, leader: TimelineClip): Laid => {
