@@ -5,6 +5,7 @@ export { type Deferred, defer } from './deferred'
 export { doEach, fewOf } from './each'
 export { createKeyedQueue } from './keyedQueue'
 export { createLine } from './line'
+export { createWishes } from './wishes'
 
 export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
   work.then(

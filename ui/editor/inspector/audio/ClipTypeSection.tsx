@@ -7,7 +7,7 @@ import {
   mediumOf,
 } from '@/common/project'
 import { CheckRow, FixedSection, LastingWork } from '@/ui/editor/kit'
-import { stopLastingWork, useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, useLastingWork } from '@/ui/editor/state'
 import { SegmentedControl, SmallButton } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
@@ -20,6 +20,7 @@ import {
   levelAction,
   levelClips,
   levelWork,
+  stopLevelling,
 } from './levelClips'
 import { heardWith } from './useClipAudio'
 
@@ -92,7 +93,7 @@ export function ClipTypeSection() {
             label="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
             onChange={(enabled) => {
-              stopLastingWork(work)
+              stopLevelling(clips)
               applyEach(measured.flatMap(({ id }) => levelAction(getState(), id, { enabled })))
             }}
           />

@@ -130,3 +130,15 @@ test('a camera that was set to lie beneath its recorder stays as far beneath', a
   // Also with another file.
   expect(levelAnew(camera!, camera!)).toBeUndefined()
 })
+
+test('of several clips that are made equally loud, one that gets another wish meanwhile keeps that, and the others go on', async () => {
+  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI: {} })
+  const clips = ['a', 'b'].map((id, i) => clip(id, 4 * i, 4, { mediaId: id, audio: { effects: {} } }))
+  const media = ['a', 'b'].map((id): MediaItem => ({ id, name: id, type: 'video', path: `/${id}.mp4` }))
+  const { history } = openEditor('/p', project([track('t', clips)], { media }))
+  const all = levelClips(clips, { targetLUFS: -14, maxPeak: -1 })
+  await levelClips([clips[0]!], { targetLUFS: -23, maxPeak: -1 })
+  await all
+  const targets = ['a', 'b'].map((id) => clipOf(history.getState(), id).audio?.effects?.autoLevel?.targetLUFS)
+  expect(targets).toEqual([-23, -14])
+})

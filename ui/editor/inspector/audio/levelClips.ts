@@ -1,3 +1,4 @@
+import { createWishes } from '@/common/async'
 import {
   clipAudioOf,
   clipVolumeAt,
@@ -126,11 +127,18 @@ interface Wanted {
   project?: Parameters<typeof compositionWith>[0]
 }
 
-export const levelWork = (clips: readonly TimelineClip[]) => `loudness|${clips[0]?.id}`
+const idsOf = (clips: readonly TimelineClip[]) => clips.map(({ id }) => id)
+export const levelWork = (clips: readonly TimelineClip[]) => `loudness|${idsOf(clips)}`
 
-/** Of two wishes for the same clips the later one holds. */
-export async function levelClips(clips: readonly TimelineClip[], wanted: Wanted) {
+/** Of two wishes for a clip the later one holds; others that are measured with it go on. */
+const wish = createWishes()
+export function stopLevelling(clips: readonly TimelineClip[]) {
   stopLastingWork(levelWork(clips))
+  wish(...idsOf(clips))
+}
+
+export async function levelClips(clips: readonly TimelineClip[], wanted: Wanted) {
+  stopLevelling(clips)
   const told = await workOn(levelWork(clips), ({ signal }) => level(clips, wanted, signal)).catch(
     (error) => ({ failures: messageOf(error), isHeld: false }),
   )
@@ -144,6 +152,7 @@ export async function levelClips(clips: readonly TimelineClip[], wanted: Wanted)
  */
 async function level(clips: readonly TimelineClip[], wanted: Wanted, signal: AbortSignal) {
   const { targetLUFS, maxPeak, project = currentProject.get()! } = wanted
+  const isWished = wish(...idsOf(clips))
   // Measuring takes a while, in which the clips may have changed and another composition been opened.
   const film = compositionWith(project, clips[0]!.id)
   const { media } = film.state()
@@ -182,7 +191,7 @@ async function level(clips: readonly TimelineClip[], wanted: Wanted, signal: Abo
   const levelOf = new Map(levels)
   const actions = clips.flatMap((one) => {
     const leader = leaderOf(one)
-    const level = levelOf.get(leader)
+    const level = isWished(one.id) && levelOf.get(leader)
     const sounds = piecesOfTake(now, one).flatMap(({ clip }) => soundsMeant(now, clip))
     return level ? sounds.flatMap(({ id }) => levelAction(now, id, { ...level, isLed: leader !== one })) : []
   })

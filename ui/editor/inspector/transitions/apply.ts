@@ -1,3 +1,4 @@
+import { createWishes } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import { actionWith, compositionWith, historyCoalesceKey, type OpenProject } from '@/common/editing'
 import { type CutPoint, isOfClip, type Transition } from '@/common/project'
@@ -39,7 +40,7 @@ const isSame = (one: Transition['sfx'], other: Transition['sfx']) =>
   one?.id === other?.id && one?.gainDb === other?.gainDb
 
 /** The last choice for each clip. What was chosen before it may still be fetching its sound, and comes too late. */
-const latest = new Map<string, object>()
+const choose = createWishes()
 
 /** Puts a transition on a cut, or takes it away, together with its sound; setting it up is one step of undo. */
 export async function applyTransition(
@@ -48,16 +49,14 @@ export async function applyTransition(
   transition: Transition | null,
   earlierSound: Transition['sfx'],
 ) {
-  const choice = {}
+  const isLast = choose(toClipId)
   // Its sound may still be on its way when another composition is opened.
   const film = compositionWith(project, toClipId)
-  latest.set(toClipId, choice)
   // A sound that only stays where it is must not be placed anew with each pull at a slider.
   const sounds = isSame(transition?.sfx, earlierSound)
     ? []
     : await soundActions(film, toClipId, transition?.sfx)
-  if (latest.get(toClipId) !== choice) return
-  latest.delete(toClipId)
+  if (!isLast()) return
   const heard = sounds || !transition ? transition : { ...transition, sfx: earlierSound }
   const change = actionWith('ADD_TRANSITION', { clipAId: fromClipId, clipBId: toClipId, transition: heard })
   film.apply([...(sounds ?? []), change], { merge: historyCoalesceKey(change) })

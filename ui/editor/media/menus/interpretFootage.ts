@@ -1,3 +1,4 @@
+import { createWishes } from '@/common/async'
 import { actionWith } from '@/common/editing'
 import { filePathOf, readingPath, withSlashes } from '@/common/media'
 import type { MediaInterpretation, MediaItem } from '@/common/project'
@@ -28,7 +29,7 @@ const isSame = (one: Reading, other: Reading) =>
   (Object.keys(one) as (keyof Reading)[]).every((name) => one[name] === other[name])
 
 /** What was wished last of each medium: a copy may be long in the making. */
-const wishes = new Map<string, MediaInterpretation>()
+const wish = createWishes()
 
 /** Stores how a medium is meant, and lets a copy that is written so take its place everywhere. */
 export const interpretFootage = (editor: Editor, item: MediaItem, interpretation: MediaInterpretation) =>
@@ -36,8 +37,7 @@ export const interpretFootage = (editor: Editor, item: MediaItem, interpretation
 
 async function interpret(editor: Editor, item: MediaItem, interpretation: MediaInterpretation) {
   const mediaId = item.id
-  wishes.set(mediaId, interpretation)
-  const isWished = () => wishes.get(mediaId) === interpretation
+  const isWished = wish(mediaId)
   const source = filePathOf(item.interpretedFrom || item.path || item.url)
   const change = (updates: Partial<MediaItem>) =>
     editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
