@@ -131,7 +131,11 @@ function moveWithFilm(clip: TimelineClip, own: TimelineClip, before: Film, after
       const place = placeIn(old, before, own.start + earlier(time), middle)
       return place ? [{ ...place, old, now, places }] : []
     })
-    const film = there.find(({ old, isSeen }) => (shownBy ? old === shownBy : isSeen)) ?? there.at(-1)
+    const film =
+      there.find(({ old, isSeen }) => (shownBy ? old === shownBy : isSeen)) ??
+      // The frame may cut off that part of its picture.
+      there.find(({ isOn }) => isOn) ??
+      there.at(-1)
     if (film && isSameFrame && !isLaidAnew(film.old, film.now, after)) return film.places
     const picture = film && pictureOf(film.now, after, at)
     if (!picture) return placesAt(time).map(({ x, y }) => ({ x: x * across, y: y * down }))

@@ -108,8 +108,7 @@ function isBeside(clip: TimelineClip, film: Film): boolean {
   const below = picturesWith(clip, film)
   const isOn = (one: TimelineClip) => {
     const time = (Math.max(clip.start, one.start) + Math.min(clipEnd(clip), clipEnd(one))) / 2
-    const at = placeIn(one, film, time, restingPlace(clip))?.at
-    return !at || [at.x, at.y].every((share) => share >= 0 && share <= 1)
+    return placeIn(one, film, time, restingPlace(clip))?.isOn !== false
   }
   return below.length > 0 && !below.some(isOn)
 }

@@ -120,19 +120,22 @@ export function pictureOf(clip: SeenClip, film: Film, time: number): PicturePlac
   return around && { ...picture, matrix: [...steps, picture.matrix].reduce(multiplyMat4, around.matrix) }
 }
 
-/** The way from a place of the frame into a picture, and whether that is seen there; null where numbers can't say it. */
+/**
+ * The way from a place of the frame into a picture, and whether it lies on that, and is seen there; null where numbers
+ * can't say it.
+ */
 export function placeIn(
   clip: SeenClip,
   film: Film,
   time: number,
   place: Point,
-): { back: (place: Point) => Point; at: Point; isSeen: boolean } | null {
+): { back: (place: Point) => Point; isOn: boolean; isSeen: boolean } | null {
   const picture = pictureOf(clip, film, time)
   const back = picture && backThroughMatrix(picture.matrix)
   if (!back) return null
-  const at = back(place)
-  const { x, y } = at
+  const { x, y } = back(place)
+  const isOn = Math.min(x, y) >= 0 && Math.max(x, y) <= 1
   const { x0, y0, x1, y1 } = picture.seen
   const isLetThrough = !clip.within || placeIn(clip.within, film, time, place)?.isSeen === true
-  return { back, at, isSeen: isLetThrough && x >= x0 && x <= x1 && y >= y0 && y <= y1 }
+  return { back, isOn, isSeen: isLetThrough && x >= x0 && x <= x1 && y >= y0 && y <= y1 }
 }

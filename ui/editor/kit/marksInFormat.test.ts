@@ -177,6 +177,16 @@ test('a mark stays on what it shows while its photo is turned all the way round'
   expect(film.clipAt(0).props).toMatchObject({ posX: 300, posY: 120, scale: 100 })
 })
 
+test('a mark that an upright film cuts off with its picture is on that again in the wide one', () => {
+  const arrow = { type: 'shape' as const, props: { ...rectangle(200, 40), posX: 640, posY: 0 } }
+  const over = { type: 'image' as const, mediaId: 'm', props: { fitMode: 'cover' as const } }
+  const { become, clipAt } = tour(arrow, over)
+  become('9:16')
+  expect(clipAt(0).props!.posX).toBeGreaterThan(540)
+  become('16:9')
+  expect(clipAt(0).props!.posX).toBeCloseTo(640, 0)
+})
+
 test('what was put into the bar of an upright film stays in the frame of the wide one', () => {
   const film = tour({ type: 'sticker', props: { fontSize: 80, posX: 300, posY: 120 } })
   film.become('9:16')
