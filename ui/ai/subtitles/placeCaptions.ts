@@ -14,7 +14,7 @@ import {
   type TranscriptWord,
   utterancesOf,
 } from '@/common/captions'
-import { actionWith, cutClip, type EditorAction } from '@/common/editing'
+import { actionWith, cutClip, isClipLocked } from '@/common/editing'
 import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { hasRoom } from '@/common/timeline'
 import { correctedCaptions } from './corrected'
@@ -117,14 +117,15 @@ export function placeCaptions(
       doubtful.includes(track) || (isOpen(track) && languageOn(track, wordsOf(said), language) === 'same'),
   )
   const present = own.flatMap(captionsOn)
-  const made = present.filter(isFromSpeech)
+  const mayGo = (clip: TimelineClip) => isFromSpeech(clip) && !isClipLocked(clip)
+  const made = present.filter(mayGo)
   const spoken = wordsOf(said)
   const plainly = spoken.map((word) => ({ ...word, text: asHeard(word.text) }))
   const corrected = correctedCaptions(doubtful.length > 0 ? [] : made, plainly)
   const moved = oneByOne(corrected.clips.filter((clip) => !made.includes(clip)))
   const kept = [...corrected.clips.filter((clip) => made.includes(clip)), ...moved]
   const old = made.filter((clip) => !kept.includes(clip))
-  const others = present.filter((clip) => !isFromSpeech(clip))
+  const others = present.filter((clip) => !mayGo(clip))
   const saidByKept = new Set(spoken.filter((_, i) => corrected.words.has(plainly[i]!)))
 
   const beside = tracks.filter((track) => !track.hidden && !own.includes(track)).flatMap(captionsOn)
@@ -140,13 +141,14 @@ export function placeCaptions(
   // A caption that finds its place taken would go to the track's end, far from where it is said.
   const free = left.find((track) => clips.every((clip) => hasRoom(track.clips, clip)))
   const track = free ?? newCaptionTrack(tracks)
-  const actions: EditorAction[] = clips.map((clip) =>
-    actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),
-  )
-  if (old.length)
-    actions.unshift(
-      actionWith('DELETE_SELECTED_CLIPS', { clipIds: old.map(({ id }) => id), forceRipple: false }),
-    )
-  if (!free) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: 0 } })
+  const clipIds = old.map(({ id }) => id)
+  // In one edit, since each looks at the whole film.
+  const laying = free
+    ? actionWith('UPDATE_TRACK', { trackId: free.id, updates: { clips: [...free.clips, ...clips] } })
+    : actionWith('ADD_TRACK', { track: { ...track, clips }, position: 0 })
+  const actions = [
+    ...(old.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []),
+    laying,
+  ]
   return { trackId: track.id, count: written.length + kept.length, actions }
 }

@@ -231,6 +231,27 @@ it.each<[string, [number, string][], [number, string][]]>([
   expect(captions.map(({ start, props }) => [start, props?.text])).toEqual(expected)
 })
 
+it('a locked caption stays as it is, and all others are written anew around it', () => {
+  const make = (state: ReturnType<typeof createEditorState>, batchId: string) => {
+    const words = ['Eins', 'Zwei', 'Drei'].map((text, i) => word(text, 2 * i, 2 * i + 1))
+    const write = (rest: object) =>
+      wordsToCaptionClips({ ...rest, wordsPerLine: 1, batchId }).map((one) =>
+        madeCaption(overlayToTextClip(one)),
+      )
+    return placeCaptions(state.tracks, { said: { words }, write }).actions.reduce(editorReducer, state)
+  }
+  const locked = editorReducer(make(createEditorState(), 'a'), {
+    type: 'UPDATE_CLIP_PROPS',
+    payload: { clipId: 'cap_a_0001', props: { locked: true } },
+  })
+  const captions = make(locked, 'b').tracks.flatMap(({ clips }) => clips)
+  expect(captions.map(({ start, props, locked }) => [start, props?.text, locked]).sort()).toEqual([
+    [0, 'Eins', undefined],
+    [2, 'Zwei', true],
+    [4, 'Drei', undefined],
+  ])
+})
+
 it('a short word right before a corrected caption is shown until that begins', () => {
   const make = (state: ReturnType<typeof createEditorState>, batchId: string) => {
     const words = [word('ja', 1, 1.08), word('Maier', 1.1, 3)]

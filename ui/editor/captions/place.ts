@@ -85,12 +85,8 @@ export function captionClipActions(
   const isThere = (one: TimelineClip) => seen.some((track) => track.clips.some(isSame(one)))
   if (present.length <= clips.length && clips.every(isThere)) return []
   const laid = model ? clips.map((clip) => captionLike(clip, model)) : clips
-  const last = laid.pop()
-  if (!last) return []
   return [
     ...old.map(({ id: trackId }) => actionWith('UPDATE_TRACK', { trackId, updates: { hidden: true } })),
     actionWith('ADD_TRACK', { track: { ...track, clips: laid }, position: 0 }),
-    // Adding a clip makes the film long enough for it; adding a track doesn't.
-    actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: last }),
   ]
 }
