@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { parseSlashCommand } from '@/making/chat/modes'
 import type { ChatRunRecord } from '@/making/chat/records'
 import { runSlashCommand } from './run'
-import { CONTINUE_INSTRUCTION, turnUndoNotice } from './texts'
+import { CONTINUE_INSTRUCTION, FILM_UNREADABLE, turnUndoNotice } from './texts'
 import type { CommandEnvironment } from './types'
 
 const record = (fields: Partial<ChatRunRecord>) =>
@@ -102,6 +102,14 @@ test.each([
     findUnfinishedManifest: async () => films.find((film) => film.phase !== 'done') ?? null,
   })
   expect(started).toEqual(id ? [{ prompt: 'Wale', resume: films[0], needsYes: true }] : [])
+})
+
+test.each(['/continue', '/retry'])('%s begins no film anew whose state can not be read now', async (line) => {
+  const { said, started } = await type(line, {
+    getLastRun: () => record({ mode: 'auto', autoRunId: 'b', status: 'stopped' }),
+    loadManifest: () => Promise.reject(new Error(FILM_UNREADABLE)),
+  })
+  expect([said.at(-1), started]).toEqual([FILM_UNREADABLE, []])
 })
 
 test('a pro run starts again with all of its videos or not at all', async () => {

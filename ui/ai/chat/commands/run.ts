@@ -46,6 +46,10 @@ export async function runSlashCommand(command: ChatCommand, env: CommandEnvironm
   if (name === 'style' && env.openStylePicker) return env.openStylePicker()
   env.io.echoUser(raw)
   const work = COMMANDS[name]
-  if (work) return work(env, command)
-  env.io.pushNotice(`Unbekannter Befehl „/${typed}“.\n${slashHelpText()}`)
+  if (!work) return env.io.pushNotice(`Unbekannter Befehl „/${typed}“.\n${slashHelpText()}`)
+  try {
+    await work(env, command)
+  } catch (error) {
+    env.io.pushNotice(inWords(error))
+  }
 }

@@ -27,6 +27,8 @@ export const RESUME_NOTICES = {
 } as const
 
 export const NO_CHECKPOINT = 'Kein Zwischenstand gespeichert — der Lauf beginnt noch einmal von vorn.'
+export const FILM_UNREADABLE =
+  'Was von diesem Film schon fertig ist, lässt sich gerade nicht lesen. Versuche es gleich noch einmal. Schickst du den Auftrag neu, beginnt er von vorn.'
 export const NO_CONVERSATION = 'Kein Gesprächsstand gespeichert — die Anfrage wird neu gestartet.'
 export const PRO_GOES_ON =
   'Pro-Lauf geht weiter — was schon fertig ist, wird übernommen; nur der Rest wird gemacht.'

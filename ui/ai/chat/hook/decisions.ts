@@ -46,7 +46,7 @@ async function begunRun({ autoRunId, prompt = '' }: BlockedCard, env: CommandEnv
   const { projectPath, findUnfinishedManifest, loadManifest } = env
   if (!projectPath) return null
   const looking = autoRunId ? loadManifest?.(projectPath, autoRunId) : findUnfinishedManifest?.(projectPath)
-  const found = (await looking?.catch(() => null)) as AutoVideoManifest | null
+  const found = (await looking) as AutoVideoManifest | null
   return found && (autoRunId || found.brief.prompt.startsWith(prompt)) ? found : null
 }
 
@@ -68,11 +68,11 @@ export async function decideBlocked(
   const decide = (decision: Decision) => settle(chat, messageId, decision, chatId)
   if (action === 'dismiss') return decide('dismissed')
   const stop = new AbortController()
-  const fail = (message: string) => {
+  const fail = (error: unknown) => {
     if (stop.signal.aborted) return
     decide('failed')
     const now = { id: newMessageId(), createdAt: Date.now() }
-    chat.say(chatId, { ...now, role: 'pro_error', step: 'autovideo', message })
+    chat.say(chatId, { ...now, role: 'pro_error', step: 'autovideo', message: inWords(error) })
   }
   if (runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY }, chatId)
   // A server takes its time, and people look at another chat meanwhile.
@@ -100,7 +100,7 @@ export async function decideBlocked(
     decide('switched')
     const { changeAutoBrief } = await import('@/making/auto')
     changeAutoBrief({ engineId })
-    return goOn(engineId)
+    return goOn(engineId).catch(fail)
   }
   const comfy = globalThis.desktopApi?.comfy
   if (!comfy) return fail('Der lokale Server kann nur aus der Desktop-App gestartet werden.')
@@ -119,9 +119,9 @@ export async function decideBlocked(
     if (begun?.storyboard && runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY }, chatId)
     decide(action === 'start' ? 'started' : 'restarted')
   } catch (error) {
-    return fail(inWords(error))
+    return fail(error)
   } finally {
     chat.patch({ startingLocalServer: null }, chatId)
   }
-  await goOn()
+  await goOn().catch(fail)
 }

@@ -6,7 +6,7 @@ import { getChatRun, inferChatRun, patchChatRun } from '@/making/chat/records'
 import { loadChatMessages } from '@/making/chat/storage'
 import { markUndone, pickUndoCard, type UndoOutcome, undoTurnCard, withCardsOf } from '@/making/chat/turns'
 import { editorOf, loadProjectState } from '@/making/world/projects'
-import type { CommandEnvironment } from '../commands'
+import { type CommandEnvironment, FILM_UNREADABLE } from '../commands'
 import { startAutoRun } from './auto'
 import type { Chat } from './chat'
 import { startProRun } from './pro'
@@ -83,8 +83,12 @@ export function commandEnvironment(
       await (await startAutoRun(chat, inputs, { prompt, resume: manifest, needsYes }, chatId))?.finished
     },
     async loadManifest(path, runId) {
-      const { createDefaultFs, loadManifest } = await import('@/making/auto')
-      return loadManifest(createDefaultFs(), path, runId)
+      const { createDefaultFs, loadManifest, manifestPath } = await import('@/making/auto')
+      const fs = createDefaultFs()
+      const found = await loadManifest(fs, path, runId)
+      // Begun anew, it would be paid for once more.
+      if (!found && (await fs?.exists(manifestPath(path, runId)))) throw new Error(FILM_UNREADABLE)
+      return found
     },
     async findUnfinishedManifest(path) {
       const { createDefaultFs, findUnfinishedManifest } = await import('@/making/auto')
