@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import type { EditorState } from '@/common/project'
 import type { EditOptions } from './history/editorHistory'
 import type { EditorAction } from './reducer/table'
@@ -26,3 +27,13 @@ export const inStep = <Film extends Pick<OpenProject, 'apply'>>(film: Film, step
   apply: (actions, options) =>
     film.apply(actions, { ...step, ...options, label: step.label ?? options?.label }),
 })
+
+/** Makes changes as they were made elsewhere, one after the other, and still as one step of the history. */
+export function applySteps(
+  film: OpenProject,
+  steps: readonly (readonly EditorAction[])[],
+  step: EditOptions,
+) {
+  const partOf = generateId('steps')
+  for (const actions of steps) film.apply(actions, { partOf, ...step })
+}

@@ -1,5 +1,6 @@
-import { generateId, messageOf } from '@/common/basics'
+import { messageOf } from '@/common/basics'
 import {
+  applySteps,
   compositionOf,
   createShadow,
   type DryRunResult,
@@ -157,8 +158,7 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject) {
       if (!isSameWork(seen, project.state())) continue
       // Who looks elsewhere by now goes on looking there.
       const back = viewActions(copy.state(), film.state())
-      const step = { by: 'assistant', label: 'KI-Bearbeitung', partOf: generateId('plan') } as const
-      for (const actions of [...copy.steps, back]) film.apply(actions, step)
+      applySteps(film, [...copy.steps, back], { by: 'assistant', label: 'KI-Bearbeitung' })
       const lines = describeChanges(made, before)
       return { ok: true, applied: Math.max(1, plan.steps.length), lines } as const
     }

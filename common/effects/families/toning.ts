@@ -6,6 +6,7 @@ const { painted } = effectsOf('color-correction')
 
 const CHANNELS = { red: 'Rot', green: 'Grün', blue: 'Blau' }
 
+const SUMS = { copy: 'Kopieren', add: 'Addieren', subtract: 'Subtrahieren', multiply: 'Multiplizieren' }
 const SOURCES = {
   ...CHANNELS,
   alpha: 'Alpha',
@@ -128,12 +129,7 @@ export const toningEffects = [
     parameters: [
       select('fromChannel', 'Von', 'red', 'Kanal, der gelesen wird', CHANNELS),
       select('toChannel', 'Nach', 'green', 'Kanal, der sich ändert', CHANNELS),
-      select('mode', 'Modus', 'copy', 'Wie die Kanäle verrechnet werden', {
-        copy: 'Kopieren',
-        add: 'Addieren',
-        subtract: 'Subtrahieren',
-        multiply: 'Multiplizieren',
-      }),
+      select('mode', 'Modus', 'copy', 'Wie die Kanäle verrechnet werden', SUMS),
     ],
   }),
   painted('compoundArithmetic', 'Clips verrechnen', ['#7c3aed', '#f472b6'], {
@@ -143,10 +139,7 @@ export const toningEffects = [
     parameters: [
       clipReference('secondSource', 'Zweiter Clip', 'Ohne ihn rechnet der Clip mit sich selbst'),
       select('operator', 'Rechenart', 'screen', 'Wie die Farben verrechnet werden', {
-        copy: 'Kopieren',
-        add: 'Addieren',
-        subtract: 'Subtrahieren',
-        multiply: 'Multiplizieren',
+        ...SUMS,
         screen: 'Negativ multiplizieren',
         difference: 'Differenz',
         min: 'Dunkleres',

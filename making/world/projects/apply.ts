@@ -1,4 +1,5 @@
 import {
+  applySteps,
   type EditOptions,
   type EditorAction,
   filmOf,
@@ -21,6 +22,8 @@ interface ProjectChange extends EditOptions {
   projectId?: string | null
   /** Or what makes them from the state that the project has by then; null leaves it alone. */
   actions?: readonly EditorAction[] | ((state: EditorState) => readonly EditorAction[] | null)
+  /** The same actions as they were made together, where that was at several times. */
+  inSteps?: () => readonly (readonly EditorAction[])[]
   api?: ProjectApi
 }
 
@@ -29,14 +32,14 @@ interface ProjectChange extends EditOptions {
  * new state.
  */
 export function applyActionsToProjectOnDisk(change: ProjectChange): Promise<EditorState> {
-  const { projectPath, projectId, actions = [], api = desktop(), ...options } = change
+  const { projectPath, projectId, actions = [], inSteps, api = desktop(), ...options } = change
   const actionsFor = (state: EditorState) => (typeof actions === 'function' ? actions(state) : actions)
   return withProjectAlone(projectPath, async () => {
     const open = editorOf(projectPath, projectId)
     if (open) {
       const film = filmOf(open)
       const wanted = actionsFor(film.state())
-      if (wanted?.length) film.apply(wanted, options)
+      if (wanted?.length) applySteps(film, inSteps?.() ?? [wanted], options)
       return film.state()
     }
     const { state, id } = await loadProjectState(projectPath, api)
@@ -44,8 +47,11 @@ export function applyActionsToProjectOnDisk(change: ProjectChange): Promise<Edit
       throw new Error(PROJECT_GONE)
     const wanted = actionsFor(state)
     if (!wanted) return state
-    const edited = wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state)
-    const changed = textAbovePlates(settledAfter({ ...options, before: state, log: wanted }, edited))
+    const settledStep = (before: EditorState, log: readonly EditorAction[]) => {
+      const edited = log.reduce((next, action) => syncedReducer(next, ofRun(action, options)), before)
+      return settledAfter({ ...options, before, log }, edited)
+    }
+    const changed = textAbovePlates((inSteps?.() ?? [wanted]).reduce(settledStep, state))
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)
       throw new Error(`Die Timeline konnte nicht gespeichert werden: ${saved.error || 'unbekannter Fehler'}`)

@@ -1,4 +1,5 @@
 import {
+  applySteps,
   createShadow,
   type EditorAction,
   filmOf,
@@ -88,14 +89,14 @@ export async function followProject(
   function place(): OpenProject {
     const open = editorOf(path, id)
     if (open) {
-      const waiting = copy?.actions ?? []
+      const waiting = copy?.steps ?? []
       copy = null
       editor = open
       // Before anybody edits there: later the times in them would mean other pictures.
       if (waiting.length > 0) {
         const film = filmOf(open)
         const before = film.state()
-        film.apply(waiting, { by: 'assistant', label })
+        applySteps(film, waiting, { by: 'assistant', label })
         noteStep(before, film.state())
       }
       return open
@@ -127,6 +128,7 @@ export async function followProject(
         pending = [...(copy?.actions ?? [])]
         return pending.length > 0 ? pending : null
       },
+      inSteps: () => copy?.steps ?? [pending],
       api,
       by: 'assistant',
     })

@@ -178,6 +178,22 @@ test('a clip begins hard once the one before it is deleted in a closed project',
   ])
 })
 
+test.each([false, true])(
+  'so it does where a run has joined them itself before; opened meanwhile: %s',
+  async (isOpened) => {
+    const film = project([track('v', [clip('a', 0, 4), clip('b', 4, 4)])])
+    const disk = projectInMemory(path, film)
+    const mine = await followProject(path, { api: disk.api, graceMs: () => 0 })
+    const transition = { type: 'crossfade', duration: 0.5 }
+    mine.apply([{ type: 'ADD_TRANSITION', payload: { clipAId: 'a', clipBId: 'b', transition } }])
+    mine.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }])
+    const history = isOpened ? openEditor(path, film).history : undefined
+    await mine.commit()
+    const { tracks } = history?.getState() ?? (await loadProjectState(path, disk.api)).state
+    expect(tracks[0]!.clips.map(({ id, transitionIn = null }) => [id, transitionIn])).toEqual([['b', null]])
+  },
+)
+
 test('a closed project is edited as an open one', async () => {
   const shown = ({ tracks }: EditorState) =>
     tracks.map(({ clips }) =>
