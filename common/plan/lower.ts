@@ -21,16 +21,7 @@ import { looseName } from './names'
 import { nothingIn } from './nothing'
 import { removing, withoutTransitions } from './old'
 import { usualTrack } from './parts'
-import {
-  boxLine,
-  clipLine,
-  insertLine,
-  insertPlace,
-  placeInFilm,
-  placeOf,
-  transitionLine,
-  wholeSources,
-} from './pictures'
+import { boxLine, clipLine, insertLine, placeInFilm, placeOf, transitionLine, wholeSources } from './pictures'
 import { type PlanLine, readPlan } from './read'
 import {
   duckingLine,
@@ -223,12 +214,10 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     if (carries !== 'cut' && carries !== 'picture' && line.kind !== 'Sticker') return
     if (line.names[0]) draft.lost.add(looseName(line.names[0]))
     const main = mainOf(draft.state)
-    const { track, length = 0 } = placeOf(draft, line.rest, { isFile: true })
-    const isOnMain =
-      carries === 'cut' ? !track || draft.track(track) === main : insertPlace(line, draft).isMain
+    const { length = 0 } = placeOf(draft, line.rest, { isFile: true })
     if (reason.there) planned.set(reason.there.id, shotsLaid(draft))
     const { start, duration } = reason.there ?? { start: mainEnd(draft), duration: 0 }
-    if (main && isOnMain) draft.clock.follow(start, length, duration)
+    if (main && placeInFilm(line, draft)) draft.clock.follow(start, length, duration)
   }
   const run = (fits: (kind: PlanKind) => boolean) => {
     for (const line of known) {

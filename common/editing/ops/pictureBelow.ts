@@ -120,10 +120,7 @@ export function pictureOf(clip: SeenClip, film: Film, time: number): PicturePlac
   return around && { ...picture, matrix: [...steps, picture.matrix].reduce(multiplyMat4, around.matrix) }
 }
 
-/**
- * The way from a place of the frame into a picture, and whether it lies on that, and is seen there; null where numbers
- * can't say it.
- */
+/** The way from a place of the frame into a picture, and whether it lies on that and is seen; null where that is unknown. */
 export function placeIn(
   clip: SeenClip,
   film: Film,

@@ -189,26 +189,6 @@ const together = (...changes: (Partial<Laid> | null | undefined)[]): Laid => ({
   keyframes: Object.assign({}, ...changes.map((change) => change?.keyframes)),
 })
 
-/** Where a clip lies as far from a title as before that was laid anew: neither on a picture nor alone. */
-function asFarFrom(
-  old: TimelineClip,
-  title: TimelineClip,
-  clip: TimelineClip,
-  { finer, free }: Pick<NewFormat, 'finer'> & { free: typeof FRAME_PLACES },
-): Laid {
-  const places = free.map(({ name, along }) => {
-    const placeOf = ({ props, keyframes = {}, start }: TimelineClip, time: number) =>
-      numberOr(keyframeValueAt(keyframes, name, time + clip.start - start, props?.[name]))
-    const at = (own: unknown, time = old.start + old.duration / 2 - clip.start) => {
-      const apart = (numberOr(own) - placeOf(old, time)) * finer
-      return hundredths(placeOf(title, time) + apart + (finer - 1) * anchorOf(clip, along))
-    }
-    const keys = clip.keyframes?.[name]?.map((key) => ({ ...key, value: at(key.value, key.time) }))
-    return { props: { [name]: at(clip.props?.[name]) }, keyframes: keys?.length ? { [name]: keys } : {} }
-  })
-  return together({ props: { isOnPicture: null } }, ...places)
-}
-
 /** What was put somewhere in the picture keeps its place in a frame of another size, also if it is locked; titles stay inside. */
 export function placesInFormat(
   state: Film & Pick<EditorState, 'tracks'>,
@@ -258,9 +238,20 @@ export function placesInFormat(
     const edges = isAlone ? null : touchedEdges(clip, frame)
     const title = edges && !edges.width && !edges.height && titleOn(clip, { tracks: film })
     if (!title || !isInFrame(title)) return null
+    const there = withLaid(title, laidIn(title))
     // A bar that runs along all of the frame does so there, too.
     const free = FRAME_PLACES.filter(({ along }) => edges.size[along] < frame[along] - 1)
-    return asFarFrom(title, withLaid(title, laidIn(title)), clip, { finer, free })
+    const places = free.map(({ name, along }) => {
+      const more = (finer - 1) * anchorOf(clip, along)
+      const placeOf = ({ props, keyframes = {}, start }: TimelineClip, time: number) =>
+        numberOr(keyframeValueAt(keyframes, name, time + clip.start - start, props?.[name]))
+      const at = (own: unknown, time = title.start + title.duration / 2 - clip.start) =>
+        hundredths(placeOf(there, time) + (numberOr(own) - placeOf(title, time)) * finer + more)
+      const keys = clip.keyframes?.[name]?.map((key) => ({ ...key, value: at(key.value, key.time) }))
+      return { props: { [name]: at(clip.props?.[name]) }, keyframes: keys?.length ? { [name]: keys } : {} }
+    })
+    // It stands neither on a picture nor alone.
+    return together({ props: { isOnPicture: null } }, ...places)
   }
   /** What follows another clip counts its place in the pixels of that one, which grow with it. */
   const withLeader = (clip: TimelineClip, leader: TimelineClip): Laid => {
