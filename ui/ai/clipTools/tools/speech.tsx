@@ -36,7 +36,6 @@ function AudioChoice() {
       {isOpen && (
         <MediaPickerDialog
           title="Audio wählen"
-          media={media}
           filterTypes={['audio']}
           onSelect={(item) => chosenAudio.set(item.id)}
           onClose={() => setOpen(false)}

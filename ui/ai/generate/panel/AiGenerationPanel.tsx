@@ -51,7 +51,6 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const written = spec.promptOptional ? 'shown text' : 'prompt'
   const [prompt, setPrompt] = useKept(`${currentProject.get()?.path} ${written}`, '')
   const { dispatch, playhead, zoom } = useEditor()
-  const media = useEditorSelector((state) => state.media)
   const projectRatio = useEditorSelector((state) => aspectRatioOf(canvasOf(state)))
   const [attachment, setAttachment] = useFile(spec, 'attachment')
   const [endPicture, setEndPicture] = useFile(spec, 'end')
@@ -203,7 +202,6 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         <MediaPickerDialog
           title={spec.attach.title}
           filterTypes={spec.attach.types}
-          media={media}
           onClose={() => setPicking(false)}
           onSelect={(item) => mediaItemToAttachment(item).then(setAttachment)}
         />

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import type { MediaKind } from '@/common/project'
 import { MediaPickerDialog } from '@/ui/editor/kit'
-import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
 import type { GenerationAttachment } from '../types'
 import { mediaItemToAttachment } from './attachment'
@@ -17,7 +16,6 @@ interface ExtraAttachmentProps {
 /** A further medium that only some models take; a second click takes it away. */
 export function ExtraAttachment({ icon, title, type, value, onChange }: ExtraAttachmentProps) {
   const [isOpen, setOpen] = useState(false)
-  const media = useEditorSelector((state) => state.media)
   return (
     <>
       <IconButton
@@ -31,7 +29,6 @@ export function ExtraAttachment({ icon, title, type, value, onChange }: ExtraAtt
       {isOpen && (
         <MediaPickerDialog
           title={title}
-          media={media}
           filterTypes={[type]}
           onSelect={(item) => mediaItemToAttachment(item).then(onChange)}
           onClose={() => setOpen(false)}

@@ -110,12 +110,8 @@ export function AudioToKeyframesSection() {
         <MediaPickerDialog
           title="Audio wählen"
           filterTypes={['audio']}
-          media={media}
           onClose={() => setIsPicking(false)}
-          onSelect={({ id }) => {
-            setChosen(id)
-            setIsPicking(false)
-          }}
+          onSelect={({ id }) => setChosen(id)}
         />
       )}
     </FixedSection>

@@ -1,5 +1,6 @@
 import { listedMedia, type MediaItem, type MediaKind } from '@/common/project'
 import { explainFailure } from '@/making/world/services'
+import { useEditorSelector } from '@/ui/editor/state'
 import { ErrorBanner, Icon, Modal, PlainButton, useTask } from '@/ui/shell/kit'
 import { useThumbnail } from './thumbnails'
 
@@ -11,7 +12,6 @@ const MEDIA_TYPE_LABELS: Record<MediaKind, { label: string; color: string }> = {
 
 interface MediaPickerDialogProps {
   filterTypes?: readonly MediaKind[]
-  media: readonly MediaItem[]
   /** The dialog stays until it is ready: what comes next may need it. */
   onSelect: (item: MediaItem) => unknown
   onClose: () => void
@@ -27,7 +27,8 @@ export function MediumPicture({ item }: { item: MediaItem }) {
 
 /** The project's media by type; a click hands one back. */
 export function MediaPickerDialog(props: MediaPickerDialogProps) {
-  const { filterTypes = ['video', 'image', 'audio'], media, title = 'Medien auswählen', onClose } = props
+  const { filterTypes = ['video', 'image', 'audio'], title = 'Medien auswählen', onClose } = props
+  const media = useEditorSelector((state) => state.media)
   const { busy, error, run } = useTask(explainFailure)
   const select = async (item: MediaItem) => (await run(async () => props.onSelect(item))) && onClose()
   return (
