@@ -1,7 +1,8 @@
 import { jsonOrNull } from '@/common/basics'
 
 /** A decoded frame of a stream, from whichever server: any field may be missing. */
-interface Frame {
+export interface Frame {
+  analysis?: unknown
   choices?: {
     delta?: { content?: unknown; text?: unknown }
     message?: { content?: unknown }
@@ -24,12 +25,8 @@ export function dataOf(line: string): string | null {
   return (line.startsWith('data:') ? line.slice('data:'.length) : line).trim() || null
 }
 
-/** What one line adds to the answer, and whether it was the last. */
-export function parseSseLine(line: string): { text: string; isEnd: boolean } {
-  const data = dataOf(line)
-  if (data === '[DONE]') return { text: '', isEnd: true }
-  // Null for a sign of life, or half a frame.
-  const frame = jsonOrNull<Frame>(data)
+/** What a frame adds to the answer. */
+export function pieceOf(frame: Frame | null): string {
   const choice = frame?.choices?.[0]
   const text =
     choice?.delta?.content ??
@@ -40,6 +37,16 @@ export function parseSseLine(line: string): { text: string; isEnd: boolean } {
     frame?.response ??
     frame?.content ??
     frame?.text
-  const reason = choice?.finish_reason ?? frame?.finish_reason ?? (frame?.done === true ? 'stop' : undefined)
-  return { text: typeof text === 'string' ? text : '', isEnd: END_REASONS.has(reason) }
+  return typeof text === 'string' ? text : ''
+}
+
+/** What one line adds to the answer, and whether it was the last. */
+export function parseSseLine(line: string): { text: string; isEnd: boolean } {
+  const data = dataOf(line)
+  if (data === '[DONE]') return { text: '', isEnd: true }
+  // Null for a sign of life, or half a frame.
+  const frame = jsonOrNull<Frame>(data)
+  const reason =
+    frame?.choices?.[0]?.finish_reason ?? frame?.finish_reason ?? (frame?.done === true ? 'stop' : undefined)
+  return { text: pieceOf(frame), isEnd: END_REASONS.has(reason) }
 }

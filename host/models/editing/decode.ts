@@ -1,18 +1,5 @@
 import { attempt, isRecord, recordIn } from '@/common/basics'
-import { dataOf } from '../chat/streamLine'
-
-interface Frame {
-  error?: unknown
-  analysis?: unknown
-  choices?: {
-    delta?: { content?: unknown; text?: unknown }
-    text?: unknown
-    message?: { content?: unknown }
-  }[]
-  message?: { content?: unknown }
-  content?: unknown
-  response?: unknown
-}
+import { dataOf, type Frame, pieceOf } from '../chat/streamLine'
 
 interface DecodedBody {
   json: unknown
@@ -58,19 +45,6 @@ function failure(error: unknown, json: unknown): DecodedBody {
 
 const hasError = (value: unknown): value is { error: unknown } => isRecord(value) && 'error' in value
 
-function pieceOf(frame: Frame | null): unknown {
-  const choice = frame?.choices?.[0]
-  return (
-    choice?.delta?.content ??
-    choice?.delta?.text ??
-    choice?.text ??
-    choice?.message?.content ??
-    frame?.message?.content ??
-    frame?.content ??
-    frame?.response
-  )
-}
-
 /** Reads an answer whether it came as JSON or, unasked, as a stream of frames. */
 export function decodeChatBody(body: string): DecodedBody {
   if (!body.trim()) return EMPTY
@@ -89,8 +63,7 @@ export function decodeChatBody(body: string): DecodedBody {
     if (hasError(frame.value)) return failure(frame.value.error, frame.value)
     first ??= frame
     const fields = frame.value as Frame | null
-    const piece = pieceOf(fields)
-    if (typeof piece === 'string') text += piece
+    text += pieceOf(fields)
     if (fields?.analysis !== undefined || fields?.choices?.[0]?.message?.content) telling = frame
   }
   return { ...EMPTY, json: (telling ?? first)?.value ?? null, text }
