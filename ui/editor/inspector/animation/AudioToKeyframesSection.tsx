@@ -1,9 +1,8 @@
-import { useState } from 'react'
 import { audioKeyframes, isTrackAudible } from '@/common/audio'
 import { compositionWith, withNestsOpen } from '@/common/editing'
 import { CLIP_PROPERTIES, type ClipPropertyName, clipPropertiesOf, clipPropertyLabel } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
-import { FixedSection, MediaPickerDialog, NumberRow } from '@/ui/editor/kit'
+import { AudioButton, FixedSection, NumberRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
 import { ChoiceRow, choicesOf, IconButton, Spinner, useStoredChoice } from '@/ui/shell/kit'
@@ -29,7 +28,6 @@ const PROPERTIES = clipPropertiesOf('place', 'opacity').map((value) => ({
 export function AudioToKeyframesSection() {
   const { clip } = useClip()
   const { getState } = useEditor()
-  const media = useEditorSelector((state) => state.media)
   const fps = useEditorSelector((state) => state.fps || 30)
   const used = useEditorSelector(
     ({ tracks }) =>
@@ -47,8 +45,7 @@ export function AudioToKeyframesSection() {
     setRanges({ ...ranges, [property]: { ...range, [key]: value } })
   const work = `keys|${clip.id}`
   const isBusy = useLastingWork(work) !== null
-  const [isPicking, setIsPicking] = useState(false)
-  const item = media.find(({ id }) => id === (chosen ?? used))
+  const item = useEditorSelector(({ media }) => media.find(({ id }) => id === (chosen ?? used)))
 
   const run = async () => {
     if (!item) return
@@ -78,13 +75,7 @@ export function AudioToKeyframesSection() {
       icon="audio"
       actions={
         <>
-          <IconButton
-            icon="music_note"
-            size="xs"
-            active={Boolean(item)}
-            title={item ? `Audio: ${item.name}` : 'Audio wählen'}
-            onClick={() => setIsPicking(true)}
-          />
+          <AudioButton chosen={item} onChoose={setChosen} />
           {isBusy ? (
             <span title="Audio wird analysiert…" className="flex size-7 items-center justify-center">
               <Spinner size={14} />
@@ -106,14 +97,6 @@ export function AudioToKeyframesSection() {
       <ChoiceRow label="Eigenschaft" value={property} options={PROPERTIES} onChange={setProperty} />
       {number('minimum', 'Minimalwert')}
       {number('maximum', 'Maximalwert')}
-      {isPicking && (
-        <MediaPickerDialog
-          title="Audio wählen"
-          filterTypes={['audio']}
-          onClose={() => setIsPicking(false)}
-          onSelect={({ id }) => setChosen(id)}
-        />
-      )}
     </FixedSection>
   )
 }
