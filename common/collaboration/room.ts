@@ -286,10 +286,9 @@ export function withTracksApart(state: EditorState, versions: readonly SharedCon
     const { tracks = [] } = compositions.find(({ id }) => id === state.activeCompositionId) ?? {}
     return { ...state, tracks }
   })
-  const before = films.at(-1)!
   const crowded = state.tracks.filter(
     (track) => !isMainTrack(track) && films.some((film) => newOverlap(film, { ...state, tracks: [track] })),
   )
   const apart = crowded.reduce((next, { id }) => pushApart(next, id), state)
-  return films.reduce((next, film) => withoutLooseEnds(film, next), soundsApart(before, apart))
+  return films.reduceRight((next, film) => withoutLooseEnds(film, soundsApart(film, next)), apart)
 }

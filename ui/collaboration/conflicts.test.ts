@@ -179,6 +179,19 @@ test('who goes on working before answering keeps that, and has the same film as 
   expect(clips(ada)[1]!.props?.opacity).toBe(70)
 })
 
+test('a clip that comes back with the answer lies beside what has taken its place meanwhile', async () => {
+  const { ada, ben } = await withoutNews()
+  ben.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'a' } })
+  await wait(60)
+  ben.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 1 } })
+  await wait(60)
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  ben.session.resolve('accept-remote')
+  await agree(ada, ben)
+  expect(layout(ada.editor.getState(), 'v')).toBe('a 0–4, b 4–8')
+})
+
 test.each<[string, EditorAction]>([
   [
     'on another track',
