@@ -689,6 +689,18 @@ test.each<[string, number, number, ClipProps, [number, number]]>([
   },
 )
 
+test.each([
+  ['from the left edge to behind a long name', { width: 1300, height: 120 }, { posX: -310, posY: 400 }],
+  ['below a long name in the middle', { width: 1300, height: 120 }, { posX: 0, posY: 400 }],
+])('a bar %s is as long as before after an upright version', (_, size, place) => {
+  const shape = { shapeType: 'rectangle', ...size }
+  const clips = [{ id: 'bar', type: 'shape' as const, start: 0, duration: 5, props: { shape, ...place } }]
+  const film = { ...emptyTrack({ id: 't', name: '', type: 'video' }), clips }
+  const { apply, getState } = createEditorHistory(project([film]))
+  for (const format of [upright, wide]) takeFormat({ apply, getState }, format)
+  expect(findClip(getState().tracks, 'bar')!.clip.props).toMatchObject({ shape, ...place })
+})
+
 test('a bar that grows from its left end stands in 4K where it did', () => {
   const props = { posX: 100, anchorX: -200, scaleX: 50 }
   const clip = { id: 'bar', type: 'shape' as const, start: 0, duration: 5, props }

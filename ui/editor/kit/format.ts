@@ -126,7 +126,7 @@ function placed(
   const longer = (along: keyof Size, across: keyof Size) =>
     shape.shapeType === 'rectangle' &&
     !edges![along] &&
-    spans(along) &&
+    edges!.isAlong[along] &&
     (spans(across) || edges![across] !== 0 || !spans(across, size, finer))
       ? size[along] / frame[along] / finer
       : 1
@@ -240,7 +240,7 @@ export function placesInFormat(
     if (!title || !isInFrame(title)) return null
     const there = withLaid(title, laidIn(title))
     // A bar that runs along all of the frame does so there, too.
-    const free = FRAME_PLACES.filter(({ along }) => edges.size[along] < frame[along] - 1)
+    const free = FRAME_PLACES.filter(({ along }) => !edges.isAlong[along])
     const places = free.map(({ name, along }) => {
       const more = (finer - 1) * anchorOf(clip, along)
       const placeOf = ({ props, keyframes = {}, start }: TimelineClip, time: number) =>
