@@ -4,6 +4,7 @@ import { clipEnd, type EditorState, findClip, isOfClip, isSameTime, leadsFilm } 
 import { timelineEnd } from '@/common/timeline'
 import { rowEnd } from './tools/core/clipPlace'
 import { isAround } from './tools/takes'
+import type { FilmTime } from './types'
 
 /** Where changes cut the film. */
 const cutsOf = (actions: readonly EditorAction[]): number[] =>
@@ -59,7 +60,11 @@ export function createReplyTimes() {
       first ??= before
     },
     /** Why a cut may hit something else than was meant, or something new come to lie elsewhere. */
-    newsFor(actions: readonly EditorAction[], now: EditorState, from: readonly number[]): string | null {
+    newsFor(
+      actions: readonly EditorAction[],
+      now: EditorState,
+      given: readonly [FilmTime, number][],
+    ): string | null {
       if (!first) return null
       const film = first
       const where = whereNow(film, now)
@@ -75,7 +80,14 @@ export function createReplyTimes() {
       const isAsLong = isSameTime(rowEnd(film), rowEnd(now))
       // The beginning of the film is that of now.
       const places = placesOf(actions, now, isAsLong).filter((time) => time > 0 && !isOnNew(time, film, now))
-      const hit = [...from, ...cutsOf(actions), ...places].find(hasMoved)
+      const from = given.flatMap(([kind, time]) => (kind === 'from' ? time : []))
+      // “Here” has gone along with its picture.
+      const here = where(film.playheadPosition).time
+      const isHere = (time: number) =>
+        isSameTime(time, now.playheadPosition) &&
+        isSameTime(time, here) &&
+        !given.some((one) => one[1] === time)
+      const hit = [...from, ...cutsOf(actions), ...places].find((time) => hasMoved(time) && !isHere(time))
       return hit === undefined
         ? null
         : `not done: an earlier call of this reply has moved what lay at ${hundredths(hit)}s to ${hundredths(where(hit).time)}s. Work out the times of this call anew, then call it again; of several ranges or places begin with the last`

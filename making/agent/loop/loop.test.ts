@@ -231,14 +231,20 @@ test.each<[EditorAction, object?]>([
   expect(results[1]!.error).toContain('moved what lay at 9s to 7s')
 })
 
-test('“here” is the picture at the playhead, also once a clip before it is gone', async () => {
-  const row = ['a', 'b', 'c'].map((id, index) => clip(id, index * 4, 4))
-  const media = [{ id: 'p', name: 'Foto', type: 'image' as const }]
-  const { history, project: open } = openProject(project([track('t1', row)], { media, playheadPosition: 8 }))
-  const photo: Said = [['insert_from_source', { media_id: 'p', mode: 'insert' }]]
-  await runScript([[WITHOUT_A], photo, 'Fertig.'], { project: seenFrom(open, history.getState()) })
-  expect(layout(history.getState(), 't1')).toMatch(/^b 0–4, \S+ 4–9, c 9–13$/)
-})
+test.each([false, true])(
+  '“here” is the picture at the playhead, also once a clip before it is gone; in one reply: %s',
+  async (isOne) => {
+    const row = ['a', 'b', 'c'].map((id, index) => clip(id, index * 4, 4))
+    const media = [{ id: 'p', name: 'Foto', type: 'image' as const }]
+    const { history, project: open } = openProject(
+      project([track('t1', row)], { media, playheadPosition: 8 }),
+    )
+    const photo: [string, object] = ['insert_from_source', { media_id: 'p', mode: 'insert' }]
+    const calls = isOne ? [[WITHOUT_A, photo]] : [[WITHOUT_A], [photo]]
+    await runScript([...calls, 'Fertig.'], { project: seenFrom(open, history.getState()) })
+    expect(layout(history.getState(), 't1')).toMatch(/^b 0–4, \S+ 4–9, c 9–13$/)
+  },
+)
 
 test('what is to lie over a picture that was put at the beginning finds it “here”', async () => {
   const media = [{ id: 'p', name: 'Foto', type: 'image' as const }]

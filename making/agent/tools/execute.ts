@@ -16,7 +16,7 @@ import { untilStopped } from '@/making/model'
 import type { TimelineCheck } from '../check'
 import type { KnownPlaces } from '../places'
 import type { ReplyTimes } from '../replyTimes'
-import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
+import type { AgentTool, AgentToolResult, FilmTime, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
 import { alongWith, movedBehind } from './along'
 import { hardCutWarnings } from './core/transition'
@@ -98,9 +98,9 @@ export async function executeToolCall(
   const collected: EditorAction[] = []
   const collecting: OpenProject = { ...project, apply: (added) => void collected.push(...added) }
   if (isOffScreen(project)) markOffScreen(collecting)
-  const from: number[] = []
+  const given: [FilmTime, number][] = []
   const noted: Place['timeNow'] = (kind, time) => {
-    if (kind === 'from') from.push(time)
+    given.push([kind, time])
     return time
   }
   const { required } = tool
@@ -140,7 +140,7 @@ export async function executeToolCall(
     const then = project.state()
     const after = changedAlone(then, actions)
     const fault =
-      times?.newsFor(actions, then, from) ?? places?.newsFor(actions, then) ?? faultOfChanges(then, after)
+      times?.newsFor(actions, then, given) ?? places?.newsFor(actions, then) ?? faultOfChanges(then, after)
     if (fault) return only({ ok: false, error: fault })
     if (valuesEqual(then, after)) return only({ ...made, note: UNCHANGED })
     project.apply(actions.map(takingAlong), step)
