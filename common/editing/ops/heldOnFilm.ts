@@ -1,4 +1,4 @@
-import { extentOf, getOrMake, hundredths, numberOr, thousandths } from '@/common/basics'
+import { extentOf, getOrMake, hundredths, mean, numberOr, thousandths } from '@/common/basics'
 import { fitInto, isSameSize, type Size, shorterSide } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
@@ -124,10 +124,7 @@ function moveWithFilm(clip: TimelineClip, own: TimelineClip, before: Film, after
     const shown = below.some(isThere) ? below.filter(isThere) : below.slice(-1)
     const there = shown.flatMap(({ old, now, earlier }) => {
       const places = placesAt(earlier(time))
-      const middle = {
-        x: places.reduce((sum, { x }) => sum + x, 0) / places.length,
-        y: places.reduce((sum, { y }) => sum + y, 0) / places.length,
-      }
+      const middle = { x: mean(places.map(({ x }) => x)), y: mean(places.map(({ y }) => y)) }
       const place = placeIn(old, before, own.start + earlier(time), middle)
       return place ? [{ ...place, old, now, places }] : []
     })

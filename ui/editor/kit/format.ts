@@ -121,13 +121,12 @@ function placed(
   // A bar at the frame's edge stays there, and one along all of it is as long in the other frame.
   const edges = touchedEdges(clip, frame)
   const shape = clip.type === 'shape' ? shapeOf(clip) : {}
-  const spans = (side: keyof Size, whole = frame, by = 1) => edges!.size[side] * by >= whole[side] - 1
   // A square that is as high as this frame would become a ground in the other, and stay one.
   const longer = (along: keyof Size, across: keyof Size) =>
     shape.shapeType === 'rectangle' &&
     !edges![along] &&
     edges!.isAlong[along] &&
-    (spans(across) || edges![across] !== 0 || !spans(across, size, finer))
+    (edges!.isAlong[across] || edges![across] !== 0 || edges!.size[across] * finer < size[across] - 1)
       ? size[along] / frame[along] / finer
       : 1
   const grown = { width: longer('width', 'height'), height: longer('height', 'width') }
