@@ -7,7 +7,6 @@ import {
   catchingWithin,
   type MoveContext,
   type Mover,
-  moveTo,
   showLanding,
   snappedStart,
   trackUnder,
@@ -33,6 +32,9 @@ export function clipMover(context: MoveContext): Mover {
   let elsewhere: MagneticTarget | null = null
   let place: SequencePlace | null = null
 
+  const moveTo = (clipId: string, { start: newStart, ...where }: SequencePlace) =>
+    drag.dispatch({ type: 'MOVE_CLIP', payload: { clipId, newStart, ...where } })
+
   const placeOf = (lead: NonNullable<typeof leader>, held: number): SequencePlace | null => {
     const inGap = placeInGap(lead.track.clips, lead.clip, held, catchingWithin(drag))
     if (inGap === null) return sequencePlace(lead.track.clips, new Set([lead.clip.id]), lead.clip.start, held)
@@ -46,7 +48,7 @@ export function clipMover(context: MoveContext): Mover {
     if (next?.start === place?.start && next?.beforeClipId === place?.beforeClipId) return
     if (place) drag.restart()
     place = next
-    if (place) moveTo(context, lead.clip, place.start, place)
+    if (place) moveTo(lead.clip.id, place)
   }
 
   const landingOn = (target: TimelineTrack) =>
@@ -66,7 +68,7 @@ export function clipMover(context: MoveContext): Mover {
       if (leader) arrange(leader)
       else if (!elsewhere) {
         const free = nearestFree(others, clip.duration, start)
-        if (free !== drag.latest()?.start) drag.anew(() => moveTo(context, clip, free))
+        if (free !== drag.latest()?.start) drag.anew(() => moveTo(clip.id, { start: free }))
       }
 
       const now = drag.latest()?.start ?? start

@@ -1,9 +1,7 @@
-import { isSameTime, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { isSameTime, type TimelineTrack } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import type { timelineOperations } from '../operations'
-import { findClip } from '../selection'
 import { type ClipDrag, tooltipAt } from './drag'
-import type { SequencePlace } from './sequencePlace'
 import type { MagneticTarget } from './targets'
 
 export type MoveOperations = Pick<
@@ -50,17 +48,6 @@ const CATCH_PX = 8
 /** How near to the edges of an empty stretch a clip comes to lie beside its neighbours. */
 export const catchingWithin = ({ editor, pxPerSec }: ClipDrag) =>
   editor.getState().snapping ? CATCH_PX / pxPerSec() : 0
-
-export function moveTo(
-  { drag, tracks }: MoveContext,
-  member: TimelineClip,
-  newStart: number,
-  { beforeClipId, intoGap }: Partial<SequencePlace> = {},
-) {
-  const trackId = findClip(tracks(), member.id)?.track.id
-  const payload = { clipId: member.id, trackId, newStart, beforeClipId, intoGap }
-  drag.dispatch({ type: 'MOVE_CLIP', payload })
-}
 
 export const trackUnder = ({ tracks }: MoveContext, { elsewhere }: HeldAt) =>
   elsewhere?.type === 'track' ? tracks().find(({ id }) => id === elsewhere.trackId) : undefined

@@ -103,8 +103,8 @@ export function groupMover(
         return
       }
       if (place) {
-        const { start: newStart, beforeClipId, intoGap } = place
-        const moves = inSequence.map(({ id }) => ({ clipId: id, newStart, beforeClipId, intoGap }))
+        const { start: newStart, ...where } = place
+        const moves = inSequence.map(({ id }) => ({ clipId: id, newStart, ...where }))
         drag.dispatch({ type: 'MOVE_ALONG', payload: { moves } })
       }
       const others = leads
