@@ -19,7 +19,7 @@ import { type Change, changeBetween, changed, mapParts, type SharedContent, with
 import { CLIPS, clipChanges, idsOf, withoutUnlinked } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
-import { withClipsApart, withPartedSounds, withSoundsAlong } from './room'
+import { PLAYED, withClipsApart, withPartedSounds, withSoundsAlong } from './room'
 import { curvesOfPast } from './times'
 import { wordsOfPast } from './words'
 
@@ -208,7 +208,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   // A selection or somebody's place makes another state of the same film.
   const isPresent = (state: EditorState) => FILM.every((field) => state[field] === present[field])
   const isTimed = [...clipChanges(edit).values()].some(
-    (part) => 'to' in part || part.inside?.start || part.inside?.duration,
+    (part) => 'to' in part || PLAYED.some((field) => part.inside?.[field]),
   )
   // The page shows the edit first: its own past steps take it in later.
   const forPast = () => {

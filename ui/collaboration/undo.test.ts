@@ -696,6 +696,16 @@ test.each<[string, EditorAction[], EditorAction, EditorAction, string]>([
     remove('a'),
     'b 0–4',
   ],
+  [
+    'the pace of a clip that others have remapped since',
+    [{ type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { isMainTrack: true } } }],
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'a', speed: { mode: 'standard', rate: 0.5 } } },
+    {
+      type: 'SET_TIME_REMAP',
+      payload: { clipId: 'a', enabled: true, keyframes: [{ time: 0, value: 1 }] },
+    },
+    'a 0–8, b 8–12',
+  ],
 ])('who takes back %s has the film as it would be without', async (_, before, own, theirs, left) => {
   const ada = await join('ada')
   const ben = await join('ben')
