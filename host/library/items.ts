@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { copyFile, link, readdir, readFile, realpath, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
+import { listIn } from '@/common/basics'
 import type { LibraryFile, LibraryItemDraft } from '@/host/bridge'
 import {
   createKeyedQueue,
@@ -118,8 +119,7 @@ export async function linkToProject({ id, kind, name, createdAt, project }: Libr
   await mayFail('[Library] The project was not told of the saved item:', async () => {
     await ensureFolder(dirname(path))
     await withFileAlone(path, async () => {
-      const stored = await readJsonFile<unknown>(path).catch(() => [])
-      const list = Array.isArray(stored) ? stored : []
+      const list = listIn(await readJsonFile(path).catch(() => null))
       await writeJsonFile(path, [...list, { id, kind, name, savedAt: createdAt }], { writeBackup: false })
     })
   })

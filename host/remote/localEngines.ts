@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { attempt, recordIn } from '@/common/basics'
 import type { LocalEngines } from '@/host/bridge'
-import { withFileAlone, writeJsonFile } from '@/host/ground'
+import { readJsonNow, withFileAlone, writeJsonFile } from '@/host/ground'
 import { askJson, readText, send } from '@/host/ground/http'
 import { systemFolder } from '@/host/paths'
 import { serverAddress } from '@/host/servers'
@@ -28,7 +27,7 @@ export function createLocalEngines() {
   let engines: LocalEngines | undefined
   return {
     get(): LocalEngines {
-      engines ??= asEngines(attempt(() => JSON.parse(readFileSync(file(), 'utf8'))))
+      engines ??= asEngines(attempt(() => readJsonNow(file())))
       return engines
     },
     change(next: Partial<LocalEngines>) {

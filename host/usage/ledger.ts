@@ -48,19 +48,16 @@ const newLedger = (time: number): UsageLedger => ({
   history: [],
 })
 
-const knownOnly = <Value>(stored: Record<string, Value> | undefined, fresh: Record<string, Value>) =>
-  forFeatures((id) => stored?.[id] ?? fresh[id]) as Record<string, Value>
-
 /** A limit of null stays: it stands for none. */
-const storedLimits = (stored: UsageLedger['limits'] | undefined, fresh: UsageLedger['limits']) =>
-  forFeatures((id) => (stored && id in stored ? stored[id]! : fresh[id]!))
+const knownOnly = <Value>(stored: Record<string, Value> | undefined, fresh: Record<string, Value>) =>
+  forFeatures((id) => (stored && id in stored ? stored : fresh)[id]!)
 
 function loadLedger(path: string, time: number): UsageLedger {
   const fresh = newLedger(time)
   const stored = recordIn(readJsonNow(path)) as Partial<UsageLedger>
   return {
     ...fresh,
-    limits: storedLimits(stored.limits, fresh.limits),
+    limits: knownOnly(stored.limits, fresh.limits),
     month: stored.month || fresh.month,
     spent: knownOnly(stored.spent, fresh.spent),
     units: knownOnly(stored.units, fresh.units),

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFile, stat, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { listIn } from '@/common/basics'
 import type { CaptionSidecar, QueuedExport } from '@/common/export'
 import { messageOf, pathExists, readJsonFile, replaceFile, withFileAlone, writeJsonFile } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
@@ -17,10 +18,7 @@ const printOf = (path: string, text: string | Buffer) =>
     .update(text)
     .digest('hex')
 
-async function writtenHere(): Promise<unknown[]> {
-  const prints = await readJsonFile<unknown>(listFile()).catch(() => null)
-  return Array.isArray(prints) ? prints : []
-}
+const writtenHere = async () => listIn(await readJsonFile(listFile()).catch(() => null))
 
 const remember = (print: string) =>
   withFileAlone(listFile(), async () => {
