@@ -2,7 +2,8 @@ import { join } from 'node:path'
 import { attempt, recordIn } from '@/common/basics'
 import type { LocalEngines } from '@/host/bridge'
 import { readJsonNow, withFileAlone, writeJsonFile } from '@/host/ground'
-import { askJson, readText, send } from '@/host/ground/http'
+import { askJson } from '@/host/ground/http'
+import { probeReady } from '@/host/ground/supervise'
 import { systemFolder } from '@/host/paths'
 import { serverAddress } from '@/host/servers'
 
@@ -49,18 +50,8 @@ async function modelsOfOllama() {
   return { running: answer !== null, models: (answer?.models ?? []).map(({ name }) => name), wanted }
 }
 
-async function isComfyThere(url: string): Promise<boolean> {
-  try {
-    const answer = await send({ url: `${url}/system_stats`, within: PROBE_MS })
-    await readText(answer)
-    return answer.status === 200
-  } catch {
-    return false
-  }
-}
-
 /** Whether the chosen models could run on this device. */
 export async function checkLocalEngines({ comfyUrl: url }: LocalEngines) {
-  const [ollama, running] = await Promise.all([modelsOfOllama(), isComfyThere(url)])
+  const [ollama, running] = await Promise.all([modelsOfOllama(), probeReady(url, '/system_stats', PROBE_MS)])
   return { ollama, comfy: { running, url } }
 }
