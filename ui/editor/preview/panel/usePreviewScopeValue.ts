@@ -79,8 +79,8 @@ export function usePreviewScopeValue(
       const address = addressOf(clip)
       if (media?.proxyPath && address === toLocalMediaUrl(media.proxyPath))
         return void leaveCopy(media.id, media.proxyPath)
-      // Where the index at the end is still missing, some places are not found, and the next one is.
-      if (media?.isGrowing && element.error?.code === DECODE_ERROR)
+      // Where the end or its index is missing, some places are not found, and the next one is.
+      if ((media?.isGrowing || media?.missingFrom) && element.error?.code === DECODE_ERROR)
         return void setTimeout(() => element.isConnected && element.load(), 1000)
       // What broke off may be there again: its disk was away for a moment.
       if (element.error?.code === NETWORK_ERROR && !begunAnew.has(element)) {
