@@ -82,6 +82,15 @@ test('an upright phone film is upright, and the cover of a song is no film', () 
   expect(factsOf({ streams: [cover] })).not.toHaveProperty('width')
 })
 
+test.each([
+  ['written', []],
+  ['never written', ['-live', '1']],
+])('a part of a longer recording whose end was %s is as long as its pictures', async (_, options) => {
+  const part = ['-f', 'lavfi', '-i', 'testsrc=s=64x36:r=10:d=3', '-output_ts_offset', '60', ...options]
+  const path = await media.make(`part${options.length}.mkv`, ...part)
+  expect(await ffmpegHandler.getVideoMetadata(path)).toMatchObject({ duration: 3 })
+})
+
 test('a recording whose end was never written is as long as its pictures', async () => {
   const recording = ['-f', 'lavfi', '-i', 'testsrc=s=64x36:r=10:d=7', '-f', 'matroska']
   // What can't go back can't write how long it was.

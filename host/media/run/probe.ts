@@ -49,12 +49,16 @@ export async function probe(path: string): Promise<Probed> {
   if (failure) throw new Error(failure)
   const answer: Probed = JSON.parse(result.stdout.toString('utf8'))
   const { format } = answer
+  const start = Math.max(0, Number(format?.start_time) || 0)
+  // These name their end, and parts of a longer recording count from its beginning.
+  if (format?.duration && format.format_name?.includes('matroska'))
+    format.duration = `${Number(format.duration) - start}`
   // Browsers record without knowing the end, and after a crash nobody has written it.
   const isOfSeveral = format?.format_name === 'mpegts' && (await isJoined(path))
   const isUnsaid =
     isOfSeveral || !format?.duration || result.stderr.includes('Estimating duration from bitrate')
   if (format && isUnsaid && !STILL.test(format.format_name ?? '')) {
-    const length = await measuredLength(path, isOfSeveral ? Number(format.start_time) : 0)
+    const length = await measuredLength(path, start)
     const isWrong = Math.abs((length ?? 0) - (Number(format.duration) || 0)) > SAME_LENGTH_S
     if (length && isWrong) Object.assign(format, { duration: `${length}`, isUnfinished: true })
   }
