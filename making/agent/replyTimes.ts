@@ -1,6 +1,14 @@
 import { hundredths, isNumber, recordIn } from '@/common/basics'
 import { allClips, type EditorAction, whereNow } from '@/common/editing'
-import { clipEnd, type EditorState, findClip, isOfClip, isSameTime, leadsFilm } from '@/common/project'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  findClip,
+  isOfClip,
+  isSameTime,
+  leadsFilm,
+} from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { rowEnd } from './tools/core/clipPlace'
 import { isAround } from './tools/takes'
@@ -87,7 +95,12 @@ export function createReplyTimes() {
         isSameTime(time, now.playheadPosition) &&
         isSameTime(time, here) &&
         !given.some((one) => one[1] === time)
-      const hit = [...from, ...cutsOf(actions), ...places].find((time) => hasMoved(time) && !isHere(time))
+      // Other cuts follow from where clips lie now.
+      const said = [now.playheadPosition, ...given.map(([, time]) => time)]
+      const cuts = cutsOf(actions).filter((cut) =>
+        said.some((time) => Math.abs(time - cut) < CUT_TOLERANCE_S),
+      )
+      const hit = [...from, ...cuts, ...places].find((time) => hasMoved(time) && !isHere(time))
       return hit === undefined
         ? null
         : `not done: an earlier call of this reply has moved what lay at ${hundredths(hit)}s to ${hundredths(where(hit).time)}s. Work out the times of this call anew, then call it again; of several ranges or places begin with the last`

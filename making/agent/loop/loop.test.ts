@@ -3,6 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { clip, layout, project, track } from '@/common/editing/testing'
 import { asGraphicDocument } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
+import { sourceRange } from '@/common/project'
 import { provideWorld, world } from '@/making/world'
 import { OMITTED_TOOL_RESULT } from '../conversation'
 import { type AgentPlan, applyPlan } from '../plan'
@@ -225,10 +226,26 @@ test.each<[EditorAction, object?]>([
   const can = { isKnown: () => true, isEnabled: () => true, plan: () => [action] }
   const commands = () => [{ id: 'x', label: 'X', category: 'Clip' }]
   provideWorld({ editor: { ...world.editor, ...can, commands } })
-  const film = project([track('t1', [clip('a', 0, 2), clip('b', 2, 6), clip('c', 8, 6)])])
+  const row = [clip('a', 0, 2), clip('b', 2, 6), clip('c', 8, 6)]
+  const film = project([track('t1', row)], { playheadPosition: 9 })
   const calls: Said = [WITHOUT_A, ['run_command', { command_id: 'x', args }]]
   const { results } = await runScript([calls, 'Fertig.'], {}, film)
   expect(results[1]!.error).toContain('moved what lay at 9s to 7s')
+})
+
+test('clips beside another camera are all made shorter in one reply, which names no times', async () => {
+  const ids = ['a', 'b', 'c']
+  const row = ids.map((id, at) =>
+    clip(id, 15 * at, 15, { mediaId: 'm', ...sourceRange(20 * at, 20 * at + 15) }),
+  )
+  const camera = clip('k', 0, 45, { mediaId: 'n', type: 'video', ...sourceRange(0, 45) })
+  const calls: Said = ids.map((clipId): [string, object] => ['trim_clip', { clipId, newDuration: 10 }])
+  const { results } = await runScript(
+    [calls, 'Fertig.'],
+    {},
+    project([track('v2', [camera]), track('t1', row)]),
+  )
+  expect(results.map(({ ok }) => ok)).toEqual([true, true, true])
 })
 
 test.each([false, true])(
