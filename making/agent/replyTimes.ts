@@ -1,14 +1,6 @@
 import { hundredths, isNumber, recordIn } from '@/common/basics'
 import { allClips, type EditorAction, whereNow } from '@/common/editing'
-import {
-  CUT_TOLERANCE_S,
-  clipEnd,
-  type EditorState,
-  findClip,
-  isOfClip,
-  isSameTime,
-  leadsFilm,
-} from '@/common/project'
+import { clipEnd, type EditorState, findClip, isOfClip, isSameTime, leadsFilm } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { rowEnd } from './tools/core/clipPlace'
 import { isAround } from './tools/takes'
@@ -68,11 +60,7 @@ export function createReplyTimes() {
       first ??= before
     },
     /** Why a cut may hit something else than was meant, or something new come to lie elsewhere. */
-    newsFor(
-      actions: readonly EditorAction[],
-      now: EditorState,
-      given: readonly [FilmTime, number][],
-    ): string | null {
+    newsFor(actions: readonly EditorAction[], now: EditorState, given: [FilmTime, number][]): string | null {
       if (!first) return null
       const film = first
       const where = whereNow(film, now)
@@ -92,14 +80,11 @@ export function createReplyTimes() {
       // “Here” has gone along with its picture.
       const here = where(film.playheadPosition).time
       const isHere = (time: number) =>
-        isSameTime(time, now.playheadPosition) &&
-        isSameTime(time, here) &&
-        !given.some((one) => one[1] === time)
+        [here, now.playheadPosition].every((at) => isSameTime(at, time)) &&
+        !given.some(([, at]) => at === time)
       // Other cuts follow from where clips lie now.
       const said = [now.playheadPosition, ...given.map(([, time]) => time)]
-      const cuts = cutsOf(actions).filter((cut) =>
-        said.some((time) => Math.abs(time - cut) < CUT_TOLERANCE_S),
-      )
+      const cuts = cutsOf(actions).filter((cut) => said.some((time) => Math.abs(time - cut) < JUST_BEFORE_S))
       const hit = [...from, ...cuts, ...places].find((time) => hasMoved(time) && !isHere(time))
       return hit === undefined
         ? null
