@@ -32,11 +32,12 @@ export function layCaptions(
   old: readonly TimelineClip[],
 ): EditorAction[] {
   const present = spoken.find(({ locked }) => !locked)
-  const track = present ?? newCaptionTrack(tracks)
   const clipIds = old.map(({ id }) => id)
+  const laying = present
+    ? clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: present.id, clip }))
+    : [actionWith('ADD_TRACK', { track: { ...newCaptionTrack(tracks), clips: [...clips] }, position: 0 })]
   return [
     ...(clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []),
-    ...(present || clips.length === 0 ? [] : [actionWith('ADD_TRACK', { track, position: 0 })]),
-    ...clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip })),
+    ...(clips.length > 0 ? laying : []),
   ]
 }

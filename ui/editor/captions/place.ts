@@ -61,7 +61,6 @@ export function captionClipActions(
   const others = model ? [] : seen.flatMap(captionsOn).filter(isBeside)
   // Those of files stand below each other, those of the program where they were put.
   const place = others[0] && (others.some((one) => isAtTop(one) && !one.captionData) ? 'center' : 'top')
-  const track = newCaptionTrack(film.tracks)
   const clips = given.map(
     ({ start, end, text, words, position = place }, index): TimelineClip => ({
       id: generateId(`caption_${index}`),
@@ -87,6 +86,6 @@ export function captionClipActions(
   const laid = model ? clips.map((clip) => captionLike(clip, model)) : clips
   return [
     ...old.map(({ id: trackId }) => actionWith('UPDATE_TRACK', { trackId, updates: { hidden: true } })),
-    actionWith('ADD_TRACK', { track: { ...track, clips: laid }, position: 0 }),
+    actionWith('ADD_TRACK', { track: { ...newCaptionTrack(film.tracks), clips: laid }, position: 0 }),
   ]
 }
