@@ -2,7 +2,7 @@ import { numberOr } from '@/common/basics'
 import { readFrom } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
-import { listenTo, SOUND_IN_TIME, streamsOf } from '../sound/channels'
+import { listenTo, soundInTime, streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
 import { capture, positive, samplesOf } from './capture'
 import { measure } from './thread'
@@ -48,17 +48,12 @@ export const audioOffset = (refPath: string, piecePath: string, options: AudioOf
   })
 
 async function soundOf(path: string, start: number, length: number): Promise<Float32Array> {
-  const { microphones } = await streamsOf(path)
+  const { microphones, pictureDelay } = await streamsOf(path)
   const sound = [
-    ...soundArgs(microphones, [SOUND_IN_TIME]),
-    '-f',
-    's16le',
-    '-ac',
-    '1',
-    '-ar',
-    `${SOUND_RATE}`,
+    ...soundArgs(microphones, [soundInTime(pictureDelay)]),
+    ...['-t', length.toFixed(3), '-f', 's16le', '-ac', '1', '-ar', `${SOUND_RATE}`],
   ]
-  const samples = samplesOf(await capture(['-t', length.toFixed(3), ...listenTo(path, start), ...sound]))
+  const samples = samplesOf(await capture([...listenTo(path, start), ...sound]))
   return Float32Array.from(samples, (sample) => sample / 32_768)
 }
 

@@ -38,6 +38,10 @@ test('a piece finds its place in the film by sound, then by picture', async () =
   const piece = await media.make('piece.mov', '-ss', '3.12', '-i', late, '-c:a', 'pcm_s16le')
   const sound = await audioOffset(whole, piece, { refStartS: 5, pieceStartS: 2 })
   expect(sound).toMatchObject({ success: true, offsetS: -0.12, score: expect.closeTo(1, 2) })
+  const camera = await media.make('camera.mts', '-i', whole, '-c:v', 'libx264', '-c:a', 'ac3')
+  expect(await audioOffset(whole, camera, { refStartS: 5, pieceStartS: 5 })).toMatchObject({
+    offsetS: expect.closeTo(0, 2),
+  })
   expect(await pictureOffset(whole, piece, { refStartS: 5, expectS: 1.88, durS: 10 })).toMatchObject({
     offsetS: expect.closeTo(0.08, 2),
     pairs: 3,
