@@ -45,6 +45,16 @@ test('a folder or a pipe in the place of a file makes way', async () => {
   expect((await fs.readdir(folder)).filter((name) => name.includes('.damaged-'))).toHaveLength(2)
 })
 
+test('a file that can’t be read at the moment is kept beside the one that takes its place', async () => {
+  await fs.writeFile(target, '{"n":1}')
+  const { open } = fs
+  vi.spyOn(fs, 'open').mockImplementationOnce(open).mockRejectedValueOnce(failure('EACCES'))
+  await writeFileWithRetry(target, '{"n":2}', 5, { writeBackup: false })
+  expect(await readJsonFile(target)).toEqual({ n: 2 })
+  const kept = (await fs.readdir(folder)).find((name) => name.includes('.damaged-'))
+  expect(await readJsonFile(join(folder, kept!))).toEqual({ n: 1 })
+})
+
 test('a rename that another program holds up is tried again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const rename = vi.spyOn(fs, 'rename').mockRejectedValueOnce(failure('EBUSY'))

@@ -123,12 +123,14 @@ async function keepDamaged(target: string, isDamaged: boolean): Promise<boolean>
   if (!found || (!isDamaged && written.get(target) === signOf(found))) return Boolean(found)
   // The file behind a link stays where it is, and may be none of this folder's.
   if (found.isSymbolicLink()) return false
-  if (!found.isFile()) {
-    await setAside(target)
+  if (found.isFile() && !target.endsWith('.json')) return true
+  const text = await readTextFile(target).catch(() => null)
+  // No file, or one that can't be read at the moment.
+  if (text === null) {
+    await setAside(target).catch((error) => console.warn(`[SafeWrite] ${target}:`, messageOf(error)))
     return false
   }
-  const text = target.endsWith('.json') ? await readTextFile(target).catch(() => null) : null
-  if (text === null || (isRecord(text) && !isDamaged)) return true
+  if (isRecord(text) && !isDamaged) return true
   if (text.trim())
     await fs
       .copyFile(target, asideName(target), constants.COPYFILE_FICLONE)

@@ -24,7 +24,10 @@ function findClip(timeline: unknown, path: string): TimelineClip | undefined {
 async function findOnDisk(project: string, path: string) {
   for (let tries = 0; tries < 6; tries++) {
     if (tries > 0) await sleep(500)
-    const [journal, saved] = await Promise.all([readJournal(project), timelineManager.loadTimeline(project)])
+    const [journal, saved] = await Promise.all([
+      readJournal(project).catch(() => null),
+      timelineManager.loadTimeline(project),
+    ])
     for (const timeline of [journal?.timeline, saved.success && saved.timeline]) {
       const clip = findClip(timeline, path)
       if (timeline && clip) return { clip, media: timeline.media }

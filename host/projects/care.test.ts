@@ -271,6 +271,9 @@ test('what a killed process left outlives a save that does not know it', async (
     JSON.stringify({ pid: process.ppid, openedAt: new Date().toISOString() }),
   )
   expect(await readJournal(path), 'of a process that still runs').toBeNull()
+  rmSync(join(path, '.lock'))
+  writeFileSync(join(path, 'timeline/unsaved.json'), '{"entries":[')
+  await expect(readJournal(path), 'nobody may take it for nothing').rejects.toThrow()
 })
 
 test('what is edited while another computer has the project is kept, and offered once that one has left', async () => {

@@ -26,14 +26,12 @@ export type LocalEngineStore = ReturnType<typeof createLocalEngines>
 /** What this device computes on its own card. */
 export function createLocalEngines() {
   let engines: LocalEngines | undefined
+  const read = () => (engines ??= asEngines(readJsonNow(file())))
   return {
-    get(): LocalEngines {
-      engines ??= asEngines(attempt(() => readJsonNow(file())))
-      return engines
-    },
+    get: () => attempt(read, asEngines(null)),
     change(next: Partial<LocalEngines>) {
       return withFileAlone(file(), async () => {
-        const wanted = asEngines({ ...this.get(), ...next })
+        const wanted = asEngines({ ...read(), ...next })
         const changed = { ...wanted, comfyUrl: serverAddress(wanted.comfyUrl) }
         await writeJsonFile(file(), changed, { writeBackup: false })
         engines = changed

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import type { UnsavedWork } from '@/host/bridge'
 import {
+  codeOf,
   ensureFolder,
   messageOf,
   pathExists,
@@ -96,11 +97,14 @@ interface Journal extends UnsavedWork {
   basedOn?: string | null
 }
 
-/** What a process that was killed left; null for nothing, for what can't be read, or while another one works on it. */
+/** What a process that was killed left; null for nothing, or while another one works on it. */
 export async function readJournal(projectPath: string): Promise<Journal | null> {
   if (await isHeldByOther(projectPath)) return null
   for (const path of [await secondPathOf(projectPath), await pathOf(projectPath)]) {
-    const journal = await readJsonFile<Partial<Journal>>(path).catch(() => null)
+    const journal = await readJsonFile<Partial<Journal>>(path).catch((error) => {
+      if (codeOf(error) === 'ENOENT') return null
+      throw error
+    })
     if (Array.isArray(journal?.entries) && Array.isArray(journal.timeline?.tracks))
       return relocate(journal as Journal, resolve(projectPath))
   }

@@ -56,7 +56,7 @@ async function earlierCopy(projectId: string) {
     readJsonFile<Arrival>(join(path, PACK_MANIFEST)).catch((): Arrival => ({})),
     readJsonFile<ProjectManifest>(manifestPath(path)),
     // Of a process that was killed before it could save.
-    readJournal(path),
+    readJournal(path).catch(() => true),
   ])
   const isUntouched = arrivedAt !== undefined && arrivedAt === last_saved_at && !unsaved
   return { path, isReplaced: !isOpen && isUntouched }

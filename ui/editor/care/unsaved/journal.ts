@@ -12,6 +12,7 @@ import { loadProjectMedia } from '@/making/world/projects'
 import type { SavedProject } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { tellOtherKept } from '@/ui/projects'
+import { globalToast } from '@/ui/shell/toast'
 
 const WRITE_AFTER_MS = 400
 /** Writing a large project holds up the page: while edits go on, it gets one part in this many of the time. */
@@ -132,6 +133,10 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
   })
 
   void api.timelineAPI.readJournal(folder).then((answer) => {
+    if (!answer.success)
+      globalToast.warning(
+        'Ungespeicherte Änderungen vom letzten Mal lassen sich nicht lesen. Ihre Datei bleibt erhalten.',
+      )
     if (!answer.success || !answer.journal?.entries.length) return
     foundWork.set(answer.journal)
     setShowCrashRecovery(true)
