@@ -16,6 +16,12 @@ async function bringBack(texts: KeptTexts) {
     else setItem.call(localStorage, key, text)
 }
 
+/** It knows nothing yet, or did not open the last time. */
+async function catchUp(texts: KeptTexts) {
+  const before = (await texts.all()).map(([key]) => [key, null] as const)
+  texts.write(new Map<string, string | null>([...before, ...Object.entries(localStorage)]))
+}
+
 /** Writes down every change of the page's storage, those of one moment together. */
 function follow(texts: KeptTexts) {
   let changes: Map<string, string | null> | null = null
@@ -52,10 +58,14 @@ function follow(texts: KeptTexts) {
  */
 export async function keepStorage(): Promise<void> {
   await mayFail('[storage] changes of the last minute would not outlive a crash:', async () => {
-    const texts = await openKeptTexts()
+    const texts = await openKeptTexts().catch((error) => {
+      // It lacks what is changed until the next start.
+      setItem.call(localStorage, STAMP, String(nextStamp()))
+      throw error
+    })
     const stamp = Number(await texts.get(STAMP)) || 0
     if (stamp > stampHere()) await bringBack(texts)
-    else if (!stamp) texts.write(new Map(Object.entries(localStorage)))
+    else if (!stamp || stamp < stampHere()) await catchUp(texts)
     follow(texts)
   })
 }
