@@ -81,12 +81,16 @@ function orphanedPiece(ones: ReadonlyMap<string, Change>, others: ReadonlyMap<st
   )?.[0]
 }
 
+/** Who cuts as much off the beginning as another one off the end says the same of its length, but means another clip. */
+const trimOtherEnds = ({ inside: one }: Change, { inside: other }: Change) =>
+  Boolean(one?.duration && other?.duration && !one.inPoint !== !other.inPoint)
+
 /** The clip over which two edits disagree. */
 export function disputedClip(one: Change, other: Change): string | undefined {
   const [ones, others] = [clipChanges(one), clipChanges(other)]
   const disputed = [...ones].find(([id, change]) => {
     const theirs = others.get(id)
-    return theirs && collide(change, theirs)
+    return theirs && (collide(change, theirs) || trimOtherEnds(change, theirs))
   })
   return (
     disputed?.[0] ??

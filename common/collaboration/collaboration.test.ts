@@ -439,6 +439,15 @@ test.each([
   },
 )
 
+test('who cuts as much off the end of a clip as somebody else off its beginning is asked', () => {
+  const film = project([track('v', [clip('a', 0, 4, sourceRange(0, 4))])])
+  const [first, last] = [
+    changeBy(film, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'a', delta: 1 } }),
+    changeBy(film, { type: 'TRIM_CLIP', payload: { clipId: 'a', newDuration: 3 } }),
+  ]
+  expect([disputedClip(first, last), disputedClip(last, first)]).toEqual(['a', 'a'])
+})
+
 test('a clip whose removal was refused is there once also in the steps before', () => {
   const past = project([track('w', []), ...start().tracks])
   const payload = { clipId: 'a', targetTrackId: 'w', newStart: 9 }
