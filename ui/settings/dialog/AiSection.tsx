@@ -36,6 +36,7 @@ export const comfyWords = ({ running, installed, baseUrl, root, error }: Partial
 /** Where the assistant's language model and the generation server are. */
 export function AiSection() {
   const [servers, setServers] = useState<Servers | null>(null)
+  const [failure, setFailure] = useState('')
   /** What counts while a field is empty. */
   const [usual, setUsual] = useState({ address: '', model: '' })
   const comfy = useLoaded(async () => servers && desktop().comfy.status().then(comfyWords, inWords), servers)
@@ -49,8 +50,8 @@ export function AiSection() {
   }, [])
   const returns = useReturns()
   // biome-ignore lint/correctness/useExhaustiveDependencies: servers may have been started meanwhile
-  useEffect(() => void load(), [load, returns])
-  if (!servers) return null
+  useEffect(() => void load().catch((error) => setFailure(inWords(error))), [load, returns])
+  if (!servers) return failure && <OutcomeNote ok={false} text={failure} />
 
   const save = (changes: ServerChanges) => {
     const work = changeServers(changes).finally(() => {
