@@ -129,8 +129,9 @@ export class CollaborationSession {
     })
     service.on('ack', (id) => {
       const at = this.#pending.findIndex(({ operation }) => operation.id === id)
-      const edit = this.#take(id)
+      const edit = this.#pending[at]
       if (!edit) return
+      this.#pending = this.#pending.toSpliced(at, 1)
       this.#confirmed = withEdit(this.#confirmed, edit.change)
       if (at === 0) return
       // It has come past edits that wait for an answer: these lie on top now.
@@ -334,12 +335,6 @@ export class CollaborationSession {
     globalToast.warning(why)
   }
 
-  #take(id: string | undefined): PendingEdit | undefined {
-    const edit = this.#pending.find(({ operation }) => operation.id === id)
-    this.#pending = this.#pending.filter((other) => other !== edit)
-    return edit
-  }
-
   /** Makes the editor show what the server has, with the own edits on top. */
   #show() {
     if (this.#isSaving) return
@@ -414,7 +409,7 @@ export class CollaborationSession {
 
   #give(...ids: (string | undefined)[]) {
     this.#collect()
-    for (const id of ids) this.#take(id)
+    this.#pending = this.#pending.filter(({ operation }) => !ids.includes(operation.id))
     this.#show()
   }
 
