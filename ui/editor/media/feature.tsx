@@ -1,4 +1,5 @@
 import { type EditorFeature, lazyPart, type MediaPanelTab } from '@/ui/editor/features'
+import { followFirstFilm } from './cards/firstFormat'
 import { followUndone } from './import/undone'
 
 export { mediaSources } from './sources'
@@ -19,6 +20,7 @@ const visual = async (source: 'VIDEO_SOURCE' | 'IMAGE_SOURCE') => {
 /** Collections of ready material beside the project's own media. */
 export const libraryFeature: EditorFeature = {
   id: 'library',
+  follow: followFirstFilm,
   mediaTabs: [
     tab(
       ['stock-audio', 'Sounds', 'graphic_eq'],

@@ -1,7 +1,7 @@
 export { SmartBinDialog } from './bins/SmartBinDialog'
 export { addMediaToTimeline, removeMedia } from './cards/actions'
 export { startMediaDrag } from './cards/drag'
-export { offerFormat } from './cards/firstFormat'
+export { askFormat, formatPrompt, type ProjectFormat } from './cards/firstFormat'
 export { FavoritesManager } from './favorites'
 export { followRecordings } from './import/growing'
 export { examine, importMediaFiles, importSources, note } from './import/importFiles'

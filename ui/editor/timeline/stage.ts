@@ -4,7 +4,6 @@ import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/comm
 import { createStore, type Store } from '@/common/store'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { useNeeded } from '@/ui/shell/kit'
-import type { ProjectFormat } from './drops/formatCheck'
 import { HEADER_WIDTH } from './geometry'
 import { type DragView, NO_DRAG_VIEW } from './gestures/drag'
 import { type TimelineOperations, timelineOperations } from './operations'
@@ -49,8 +48,6 @@ export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
   draggedTrack: number | null
   hover: Store<ClipHover | null>
   overlay: Store<Overlay | null>
-  /** Offered after the first medium of another format. */
-  formatPrompt: Store<ProjectFormat | null>
   /** The tracks that the panel shows, as they are now. */
   tracks(): TimelineTrack[]
   /** Timeline seconds under a screen position; negative over the track headers. */
@@ -80,7 +77,6 @@ export function createStage(editor: EditorContextValue, { compositionId, seconda
     draggedTrack: null,
     hover: createStore<ClipHover | null>(null),
     overlay: createStore<Overlay | null>(null),
-    formatPrompt: createStore<ProjectFormat | null>(null),
     tracks: () => panelTracks(editor.getState(), compositionId),
     timeAt(clientX) {
       const { area } = stage

@@ -4,7 +4,6 @@ import { actionWith } from '@/common/editing'
 import { findClip, listedMedia, mediumOf } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
-import { offerFormat } from '@/ui/editor/media'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ChoiceRow, inputClass, LabeledRow, Modal, NumberInput, SelectField, Toggle } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -23,8 +22,7 @@ const TRANSITIONS = [
 ] as const
 
 export function AutomateToSequenceDialog({ onClose }: DialogProps) {
-  const editor = useEditor()
-  const { apply, getState, zoom } = editor
+  const { apply, getState, zoom } = useEditor()
   const { items: chosen, onPlaced } = useStoreSelector(chosenMedia)
   // Somebody else may have deleted one, or given it another file.
   const items = useEditorSelector(
@@ -39,10 +37,9 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const [ignoreAudio, setIgnoreAudio] = useState(false)
   const laid = items.filter(({ type }) => !(ignoreAudio && type === 'audio'))
   const confirm = () => {
-    const before = getState()
     apply([
       actionWith('ADD_CLIPS_BATCH', {
-        mediaItems: inSequenceOrder(before, items, order),
+        mediaItems: inSequenceOrder(getState(), items, order),
         placement,
         transition,
         clipOverlap: overlap,
@@ -51,8 +48,6 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
         transitionDuration: length / 2,
       }),
     ])
-    const film = items.find(({ type }) => type === 'video')
-    if (film) offerFormat(editor, before, film)
     const { tracks, selectedClipId } = getState()
     const short = placement === 'atMarkers' ? shorterThanBeat(getState()) : 0
     if (short > 0)

@@ -6,7 +6,6 @@ import { focusSource } from '@/ui/editor/commands'
 import { askConfirm } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { markRemoved } from '../import/undone'
-import { offerFormat } from './firstFormat'
 
 type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view' | 'zoom'>
 
@@ -16,8 +15,7 @@ export function openInSource({ dispatch }: Pick<Editor, 'dispatch'>, mediaId: st
 }
 
 /** Puts a medium on a fitting track. */
-export function addMediaToTimeline(editor: Editor, mediaId: string) {
-  const { apply, getState, playhead, zoom } = editor
+export function addMediaToTimeline({ apply, getState, playhead, zoom }: Editor, mediaId: string) {
   const state = getState()
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) {
@@ -32,7 +30,6 @@ export function addMediaToTimeline(editor: Editor, mediaId: string) {
   zoom.bringIntoView(place.start)
   // Whoever pressed its card with the mouse means the clip from now on.
   globalThis.document?.querySelector<HTMLElement>(':root:not([data-by-keys]) :focus')?.blur()
-  offerFormat(editor, state, item)
 }
 
 /**

@@ -1,10 +1,13 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { actionWith } from '@/common/editing'
 import { clipOf, project } from '@/common/editing/testing'
 import { createEditorState, type MediaItem } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { openEditor } from '@/making/world/projects/testing'
+import { BUILT_IN_COMMANDS, registerCommands, runCommand } from '@/ui/editor/commands'
 import { globalToast } from '@/ui/shell/toast'
-import { offerFormat, unfitFormat } from './firstFormat'
+import { addMediaToTimeline } from './actions'
+import { differingFormat, followFirstFilm, unfitFormat } from './firstFormat'
 
 test.each([
   ['as the project', 1920, 1080, 30, null],
@@ -14,22 +17,94 @@ test.each([
   ['upright and in another rate', 1080, 1920, 50, { width: 1080, height: 1920, fps: 50 }],
 ])('a first film %s asks for another format only where one would see it', (_, width, height, fps, wanted) => {
   const film: MediaItem = { id: 'm', name: 'film', type: 'video', width, height, fps }
-  const state = createEditorState()
-  expect(unfitFormat(state, film)).toEqual(wanted)
-  const others = [clip('photo', 0, 4, { type: 'image' }), clip('title', 4, 4, { type: 'text' })]
-  expect(unfitFormat({ ...state, tracks: [track('v', others)] }, film)).toEqual(wanted)
-  const tracks = [track('inner', [clip('own', 0, 4)])]
-  const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'scene', tracks }]
-  expect(unfitFormat({ ...state, compositions }, film)).toBeNull()
+  expect(unfitFormat(createEditorState(), film)).toEqual(wanted)
 })
 
-test('a title that waited for the first film stands in its upright format where it stood', () => {
-  const title = clip('title', 0, 4, { type: 'text', props: { text: 'Urlaub', posY: 270 } })
-  const { history } = openEditor('/p', project([track('t', [title], { type: 'text' })]))
-  const offer = vi.spyOn(globalToast, 'warning').mockImplementation(() => {})
-  const film: MediaItem = { id: 'm', name: 'film', type: 'video', width: 1080, height: 1920, fps: 30 }
-  offerFormat(history, createEditorState(), film)
-  offer.mock.calls[0]![2]!.run()
+const upright: MediaItem = {
+  id: 'm',
+  name: 'film',
+  type: 'video',
+  width: 1080,
+  height: 1920,
+  fps: 30,
+  duration: 4,
+}
+const title = clip('title', 0, 4, { type: 'text', props: { text: 'Urlaub', posY: 270 } })
+
+function openFilm(more = {}) {
+  const tracks = [track('t', [title], { type: 'text' }), track('t1', [], { isMainTrack: true })]
+  const { history, close } = openEditor('/p', project(tracks, { media: [upright], ...more }))
+  const offer = vi.spyOn(globalToast, 'warning').mockReset()
+  const stop = followFirstFilm(history)
+  onTestFinished(() => {
+    stop()
+    close()
+  })
+  return { history, offer }
+}
+
+type History = ReturnType<typeof openFilm>['history']
+
+const laid = actionWith('ADD_CLIP_TO_TRACK', { trackId: 't1', clip: clip('c', 0, 4, { mediaId: 'm' }) })
+
+test.each<[string, (history: History) => void]>([
+  [
+    'the button of its card',
+    (history) => {
+      const window = { playhead: { getEditTime: () => 0 }, zoom: { bringIntoView() {} } }
+      addMediaToTimeline({ ...history, ...window } as never, 'm')
+    },
+  ],
+  [
+    'the source monitor',
+    (history) => {
+      registerCommands(BUILT_IN_COMMANDS)
+      history.dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: 'm' } })
+      runCommand('timeline.insert', history)
+    },
+  ],
+  ['the assistant', (history) => history.apply([laid], { by: 'assistant' })],
+])('a title that waited for the first film by %s stands in its upright format where it stood', (_, lay) => {
+  const { history, offer } = openFilm()
+  lay(history)
+  offer.mock.lastCall![2]!.run()
   expect(history.getState()).toMatchObject({ canvasWidth: 1080, canvasHeight: 1920 })
   expect(clipOf(history.getState(), 'title').props?.posY).toBe(480)
+  history.undo()
+  history.undo()
+  history.redo()
+  expect(offer).toHaveBeenCalledOnce()
+})
+
+test('neither a run nor a second film is asked about', () => {
+  const run = openFilm()
+  run.history.apply([laid], { by: 'run' })
+  expect(run.offer).not.toHaveBeenCalled()
+  const [main] = createEditorState().compositions
+  const scene = { ...main!, id: 'scene', tracks: [track('inner', [clip('own', 0, 4)])] }
+  const { history, offer } = openFilm({ compositions: [main!, scene] })
+  history.apply([laid])
+  expect(offer).not.toHaveBeenCalled()
+})
+
+test.each([
+  [{ width: 1920, height: 1080 }, null],
+  [
+    { width: 1080, height: 1920 },
+    { width: 1080, height: 1920, frameRate: 30 },
+  ],
+  [
+    { width: 1920, height: 1080, fps: 25 },
+    { width: 1920, height: 1080, frameRate: 25 },
+  ],
+])('the first medium %j offers the format %j', (size, format) => {
+  const media = { id: 'm', name: 'm', type: 'video' as const, ...size }
+  expect(differingFormat(createEditorState(), media)).toEqual(format)
+})
+
+test('the first medium of a new composition offers no format for a film that has clips', () => {
+  const [main, ...others] = createEditorState().compositions
+  const compositions = [{ ...main!, tracks: [track('t1', [clip('A', 0, 4)])] }, ...others]
+  const media = { id: 'm', name: 'm', type: 'video' as const, width: 1080, height: 1920 }
+  expect(differingFormat({ ...createEditorState(), compositions }, media)).toBeNull()
 })

@@ -9,7 +9,6 @@ import { clip, track } from '@/common/project/testing'
 import { showsComposition } from '@/common/timeline'
 import { removeKeyframesAt } from '@/ui/editor/commands'
 import { keyframeMarks } from '../clip/KeyframeMarkers'
-import { differingFormat } from '../drops/formatCheck'
 import { insertedComposition } from '../drops/insertedComposition'
 import { draggedWorkArea } from '../lanes/WorkAreaBar'
 import { flagUpdates } from '../panel/TrackListHeader'
@@ -227,13 +226,6 @@ test('a composition is laid at the playhead also where the main track has clips,
   expect(showsComposition(outer, 'c', [inner, outer])).toBe(true)
 })
 
-test('the first medium of a new composition offers no format for a film that has clips', () => {
-  const [main, ...others] = createEditorState().compositions
-  const compositions = [{ ...main!, tracks: [track('t1', [clip('A', 0, 4)])] }, ...others]
-  const media = { id: 'm', name: 'm', type: 'video' as const, width: 1080, height: 1920 }
-  expect(differingFormat({ ...createEditorState(), compositions }, media)).toBeNull()
-})
-
 test('a piece of an animated clip marks only the keyframes that lie in it', () => {
   const keyframes = { scale: [-2, 1, 4].map((time) => ({ time, value: time })) }
   expect(keyframeMarks(clip('a', 5, 3, { keyframes }), { pxPerSec: 50 }).map(({ time }) => time)).toEqual([1])
@@ -355,21 +347,6 @@ test('the buttons for all tracks first undo what some have', () => {
   const tracks = [track('a', [], { muted: true }), track('b', [])]
   expect(flagUpdates(tracks, 'muted')).toEqual({ a: { muted: false } })
   expect(flagUpdates(tracks, 'locked')).toEqual({ a: { locked: true }, b: { locked: true } })
-})
-
-test.each([
-  [{ width: 1920, height: 1080 }, null],
-  [
-    { width: 1080, height: 1920 },
-    { width: 1080, height: 1920, frameRate: 30 },
-  ],
-  [
-    { width: 1920, height: 1080, fps: 25 },
-    { width: 1920, height: 1080, frameRate: 25 },
-  ],
-])('the first medium %j offers the format %j', (size, format) => {
-  const media = { id: 'm', name: 'm', type: 'video' as const, ...size }
-  expect(differingFormat(createEditorState(), media)).toEqual(format)
 })
 
 test.each(['t1', 'v2'])('600 chosen photos on %s all last twice as long, one behind the other', (trackId) => {

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { EditOptions } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
-import { createStore } from '@/common/store'
 import { loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { libraryFeature } from '@/ui/editor/media/feature'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { dropFiles } from './fileDrop'
@@ -36,7 +36,7 @@ it.each([false, true])(
     copying.meanwhile = () => leaves && close()
     copying.files = [film]
     let isOver = false
-    const stage = { editor: history, formatPrompt: createStore(null) } as unknown as Stage
+    const stage = { editor: history } as unknown as Stage
     const dropping = dropFiles(stage, []).finally(() => {
       isOver = true
     })
@@ -62,7 +62,8 @@ it.each([
   copying.meanwhile = () => {}
   copying.files = isDropped ? [photo, first] : [first]
   const offer = vi.spyOn(globalToast, 'warning').mockImplementation(() => {})
-  await dropFiles({ editor: history, formatPrompt: createStore(null) } as unknown as Stage, [])
+  libraryFeature.follow!(history as never)
+  await dropFiles({ editor: history } as unknown as Stage, [])
   offer.mock.lastCall![2]!.run()
   expect(history.getState().fps).toBe(25)
   close()
@@ -81,7 +82,7 @@ it.each([
     const { history, close } = openEditor(disk.path, state)
     copying.meanwhile = () => isChosen && history.dispatch({ type: 'SELECT_CLIP', payload: 'c' })
     copying.files = [film]
-    await dropFiles({ editor: history, formatPrompt: createStore(null) } as unknown as Stage, [])
+    await dropFiles({ editor: history } as unknown as Stage, [])
     const { selectedClipIds, tracks } = history.getState()
     expect(tracks[0]!.clips.find(({ id }) => selectedClipIds.includes(id))?.mediaId).toBe(meant)
     close()
@@ -96,7 +97,7 @@ it('a dropped film and its import are one step', async () => {
   copying.meanwhile = (step) =>
     history.apply([{ type: 'ADD_MEDIA', payload: film }], { ...step, begunAt: Date.now() })
   copying.files = [film]
-  await dropFiles({ editor: history, formatPrompt: createStore(null) } as unknown as Stage, [])
+  await dropFiles({ editor: history } as unknown as Stage, [])
   expect(history.getState().tracks[0]!.clips).toHaveLength(1)
   history.undo()
   expect(history.getState()).toMatchObject({ media: [], tracks: [{ clips: [] }] })

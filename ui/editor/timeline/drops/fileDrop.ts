@@ -1,9 +1,8 @@
 import { generateId } from '@/common/basics'
 import { compositionOf, type EditorAction } from '@/common/editing'
 import { currentProject, followProject } from '@/making/world/projects'
-import { importMediaFiles, meantUntilBusy } from '@/ui/editor/media'
+import { askFormat, importMediaFiles, meantUntilBusy } from '@/ui/editor/media'
 import type { Stage } from '../stage'
-import { askFormat } from './askFormat'
 import { appendMediaActions } from './placeMedia'
 
 /**
@@ -26,7 +25,7 @@ export async function dropFiles(stage: Stage, files: readonly File[]): Promise<v
       const before = film.state()
       const isTaken = isMeant() ? () => true : ({ type }: EditorAction) => type !== 'SELECT_CLIP'
       for (const item of items) film.apply(appendMediaActions(film.state(), item).filter(isTaken))
-      if (!followed.isOnDisk) askFormat(stage, before, items)
+      if (!followed.isOnDisk) askFormat(before, items)
     }
     editor.inOneStep(lay, { apart: true, partOf })
     await followed.commit()

@@ -3,10 +3,9 @@ import { isStabilizer, takesEffect } from '@/common/editing/effects'
 import { chosenWith } from '@/ui/editor/commands'
 import { applyEffectToClips, EFFECT_DRAG_KEY, NO_EFFECT_PICTURE, openStabilizer } from '@/ui/editor/effects'
 import { featuresWith } from '@/ui/editor/features'
-import { addInSight, ownStickerClip, stickerClipActions } from '@/ui/editor/media'
+import { addInSight, askFormat, ownStickerClip, stickerClipActions } from '@/ui/editor/media'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
-import { askFormat } from './askFormat'
 import { draggedMedia } from './draggedMedium'
 import { placeInARow, snappedDropTime } from './placeMedia'
 import { readSticker } from './stickerClip'
@@ -82,7 +81,7 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
   editor.inOneStep(() => {
     const start = snappedDropTime(time, state.snapping, state.fps)
     if (!placeInARow(editor, items, trackId, start)) return globalToast.info('Auf Audiospuren passt nur Ton.')
-    askFormat(stage, state, items)
+    askFormat(state, items)
   })
   return true
 }

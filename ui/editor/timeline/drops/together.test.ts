@@ -3,7 +3,6 @@ import { createEditorHistory } from '@/common/editing'
 import { layout, project } from '@/common/editing/testing'
 import type { EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
-import { createStore } from '@/common/store'
 import { EFFECT_DRAG_KEY } from '@/ui/editor/effects'
 import { registerFeatures } from '@/ui/editor/features'
 import type { Stage } from '../stage'
@@ -26,7 +25,6 @@ test.each([
   const bringIntoView = vi.fn()
   const stage = {
     editor: { ...history, getState: history.getState, zoom: { bringIntoView } },
-    formatPrompt: createStore(null),
   } as unknown as Stage
   const carried: Record<string, string> = { mediaId: 'm1', mediaIds: 'm0 m1 m2' }
   const data = { types: Object.keys(carried), getData: (key: string) => carried[key] ?? '' }

@@ -2,6 +2,7 @@ import { type ComponentType, useCallback, useEffect } from 'react'
 import { piecesOf, withoutHeld } from '@/common/editing'
 import { selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { formatPrompt } from '@/ui/editor/media'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ContextMenu, listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -102,7 +103,7 @@ const COMPONENTS: Record<Overlay['kind'], ComponentType<OpenedProps>> = {
 export function OpenOverlay() {
   const stage = useStage()
   const overlay = useStoreSelector(stage.overlay)
-  const format = useStoreSelector(stage.formatPrompt)
+  const format = useStoreSelector(formatPrompt)
   const found = useEditorSelector((state) => {
     if (!overlay) return null
     const clipId = 'clipId' in overlay ? overlay.clipId : state.selectedClipId
@@ -118,7 +119,9 @@ export function OpenOverlay() {
   return (
     <>
       {Opened && found && <Opened {...found} onClose={() => stage.overlay.set(null)} />}
-      {format && <ProjectFormatDialog format={format} onClose={() => stage.formatPrompt.set(null)} />}
+      {format && !stage.secondary && (
+        <ProjectFormatDialog format={format} onClose={() => formatPrompt.set(null)} />
+      )}
     </>
   )
 }
