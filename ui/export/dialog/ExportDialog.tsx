@@ -1,5 +1,4 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { isTrackSolo } from '@/common/audio'
 import { withNestsOpen } from '@/common/editing'
 import {
   findExportPreset,
@@ -27,6 +26,7 @@ import { captionCues, hasCaptions } from '../captions/cues'
 import { type CaptionWish, captionModeOf, captionWishOf } from '../captions/modes'
 import { isPartOf, renderRangeOf } from '../exportPayload'
 import { cleanExportBaseName } from '../fileName'
+import { Hints, soloInWords } from '../hints'
 import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
 import { FormatDetails, FormatPicker } from './FormatPicker'
@@ -76,13 +76,6 @@ function partInWords(state: EditorState): string | null {
   return `Exportiert wird nur der Arbeitsbereich zwischen In- und Out-Punkt: ${from} bis ${to}. ${way}.`
 }
 
-/** The tracks that alone are heard in the film. */
-function soloInWords({ tracks, trackControls }: EditorState): string | null {
-  const names = tracks.filter((track) => isTrackSolo(track, trackControls)).map(({ name }) => `„${name}“`)
-  if (names.length === 0) return null
-  return `Wegen „Solo“ ist im Film nur der Ton von ${names.join(', ')} zu hören.`
-}
-
 /** Never shrinks, so that the formats stay under the pointer whatever each of them asks for. */
 function useSteadyHeight() {
   const area = useRef<HTMLDivElement>(null)
@@ -101,9 +94,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     const state = withNestsOpen(exportedState(getState()))
     const { fps, projectName, tracks, captionExportMode } = state
     return {
-      hints: [compositionInWords(getState()), partInWords(state), soloInWords(state)].filter(
-        (hint) => hint !== null,
-      ),
+      hints: [compositionInWords(getState()), partInWords(state), soloInWords(state)],
       name: projectName,
       fps: fps || 30,
       hdr: proposedHdr(state),
@@ -217,12 +208,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       {/* What they change would not be in a film that is on its way. */}
       {!isBusy && <MulticamBanner />}
       {!isBusy && featuresWith('ExportNote').map(({ id, ExportNote }) => <ExportNote key={id} />)}
-      {project.hints.map((hint) => (
-        <p key={hint} className="flex items-center gap-2 rounded-lg border border-line p-3 text-xs">
-          <Icon name="content_cut" size={16} className="shrink-0 text-muted" />
-          {hint}
-        </p>
-      ))}
+      <Hints of={project.hints} />
       <label>
         <span className={FIELD_LABEL_CLASS}>Dateiname</span>
         <span className="flex items-center gap-2">

@@ -20,6 +20,7 @@ import {
 } from '@/ui/shell/kit'
 import { hasCaptions } from '../captions'
 import { captionModeOf, captionWishOf } from '../captions/modes'
+import { Hints, soloInWords } from '../hints'
 import { CustomModule } from './CustomModule'
 import { FilmCard } from './FilmCard'
 import { JobCard } from './JobCard'
@@ -148,6 +149,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
         </DialogFooter>
       }
     >
+      <Hints of={[soloInWords(getState())]} />
       {compositions.length > 0 && (
         <ChoiceRow
           label="Target Composition"

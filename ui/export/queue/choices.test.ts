@@ -88,6 +88,17 @@ test.each([
   else expect(make).toThrow('Der Renderbereich ist leer.')
 })
 
+test('whoever brings films to their loudness gets that in the queue, too, and passes without sound stay so', () => {
+  const loudnessTarget = { presetId: 'youtube', targetLUFS: -14, truePeakLimit: -1 }
+  const heard = (pass: 'beauty' | 'depth') =>
+    requestOf({ ...state, loudnessTarget }, { timeRange: null }, { module: custom, pass }, '/film').payload
+      .editorState.loudnessTarget
+  expect(heard('beauty')).toBeUndefined()
+  vi.stubGlobal('localStorage', { getItem: () => '{"matchLoudness":true}' })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  expect([heard('beauty'), heard('depth')]).toEqual([loudnessTarget, undefined])
+})
+
 test('a job without a range exports the whole film, whatever is marked in the timeline, and names its beginning', () => {
   const marks = {
     projectName: 'Hochzeit',

@@ -8,6 +8,7 @@ import { isSameProject } from '@/making/world/projects'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
 import { proposedHdr } from '../dialog/hdrFootage'
+import { loadLastExport } from '../dialog/lastExport'
 import { withLight } from '../dialog/settings'
 import { type Afterwards, changeJob, type RenderQueueJob, renderJobs, unitsOf } from './jobs'
 import { enqueueExport } from './run'
@@ -43,6 +44,7 @@ export function requestOf(
       canvas: canvasOf(state),
       size: { width, height },
       preferHardware: false,
+      matchLoudness: pass === 'beauty' && loadLastExport().matchLoudness,
       // Passes are put together with the picture, which has them already.
       captions: pass === 'beauty' ? captionWishOf(state.captionExportMode) : NO_CAPTIONS,
     },
