@@ -4,7 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
-import { isRecord } from '@/common/basics'
+import { isRecord, mayFail } from '@/common/basics'
 import { SECRET_VARIABLE } from '@/host/accounts'
 import { createAccountApi, createTokenCheck } from '@/platform/accounts'
 import { isRunning } from '@/platform/processes'
@@ -52,7 +52,8 @@ export async function runAccountBackend(args: readonly string[]): Promise<void> 
   const server = createServer((request, response) => void answer(request, response))
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const { port } = server.address() as AddressInfo
-  if (portFile) await writeFile(portFile, String(port))
+  // On a full disk, whoever has started it hears of the port all the same.
+  if (portFile) await mayFail('The port could not be noted:', () => writeFile(portFile, String(port)))
   console.log(`ZQ_API_PORT=${port}`)
 
   const closing = new Promise<void>((resolve) => {
