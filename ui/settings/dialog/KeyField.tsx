@@ -21,7 +21,7 @@ export function KeyField(props: KeyFieldProps) {
     if (/[^ -~]/.test(value)) throw new Error('Das ist kein ganzer Schlüssel. Kopiere ihn noch einmal.')
     await onSave(value)
     if (!value) return
-    if (initial === undefined) setText('')
+    if (initial === undefined) setText((now) => (now === value ? '' : now))
     setSaved(true)
     setTimeout(setSaved, 2000, false)
   })

@@ -8,7 +8,9 @@ export function useSavedText(known: string, onSave: (text: string) => Promise<vo
   const [text, setText] = useState(known)
   const [failure, setFailure] = useState('')
   const ref = useRef<HTMLInputElement>(null)
-  useEffect(() => setText(known), [known])
+  // A correction that is typed while the first value is being saved stays.
+  const isTyped = useRef(false)
+  useEffect(() => setText((now) => (isTyped.current ? now : known)), [known])
   const save = async (next: string) => {
     const problem = await onSave(next).then(() => '', inWords)
     setFailure(problem)
@@ -17,6 +19,7 @@ export function useSavedText(known: string, onSave: (text: string) => Promise<vo
   }
   const leave = () => {
     const next = pasted(text)
+    isTyped.current = false
     setText(next)
     if (next === known) setFailure('')
     else void save(next)
@@ -28,7 +31,10 @@ export function useSavedText(known: string, onSave: (text: string) => Promise<vo
     field: {
       ref,
       value: text,
-      onChange: setText,
+      onChange(next: string) {
+        isTyped.current = true
+        setText(next)
+      },
       spellCheck: false,
       // Who looks something up in another window goes on typing.
       onBlur: () => document.activeElement !== ref.current && leave(),

@@ -1,22 +1,10 @@
 import { createElement } from 'react'
 import { expect, test, vi } from 'vitest'
 import { defer as createDefer } from '@/common/async'
+import { createPage } from '@/ui/shell/testing'
 import type { LinkAnswer } from '../../hook'
 import { linksOf } from './linkQueue'
 import { useDeferredSend } from './useDeferredSend'
-
-/** As much of a page as components without a look of their own need. */
-async function createPage() {
-  const listens = { addEventListener() {}, removeEventListener() {} }
-  const document = { ...listens, nodeType: 9, defaultView: {} }
-  const window = { ...listens, document, HTMLIFrameElement: class {} }
-  document.defaultView = window
-  vi.stubGlobal('window', window)
-  vi.stubGlobal('document', document)
-  const { createRoot } = await import('react-dom/client')
-  const place = { ...listens, nodeType: 1, nodeName: 'DIV', tagName: 'DIV', ownerDocument: document }
-  return createRoot(place as unknown as HTMLElement)
-}
 
 const sent: string[] = []
 let defer: ReturnType<typeof useDeferredSend>['defer'] | undefined
