@@ -80,8 +80,7 @@ export function createSocial({ userData, secrets, openLink, pause }: SocialOptio
       return renewed.access
     } catch (error) {
       if (tokens.expiresAt > Date.now()) return tokens.access
-      console.warn(`[social] ${platform.key}:`, (error as Error).message)
-      throw new Error(`Die Anmeldung bei ${platform.label} ist abgelaufen. Verbinde das Konto neu.`)
+      throw error
     }
   }
 

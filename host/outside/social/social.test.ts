@@ -129,6 +129,14 @@ test.each(['youtube', 'instagram'] as const)(
   },
 )
 
+test('an account whose sign-in can not be renewed offline need not be connected anew', async () => {
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1e12)
+  vi.stubEnv('ZQ_PUBLISHING_BASE', 'http://127.0.0.1:9')
+  await expect(post('youtube')).rejects.toThrow('ECONNREFUSED')
+  vi.stubEnv('ZQ_PUBLISHING_BASE', platforms.url)
+  vi.restoreAllMocks()
+})
+
 test('another application of the user ends the sign-in, the same one does not', async () => {
   expect(await social.setCredentials('tiktok', APP)).toMatchObject({ connected: true })
   const changed = await social.setCredentials('tiktok', { ...APP, secret: 'new' })
