@@ -25,6 +25,10 @@ const nested = {
   editorState: { compositions: [{ id: 'c', tracks: film.tracks }] },
 } as unknown as ExportTimelinePayload
 const withoutFiles = payloadOf([{ type: 'image', mediaId: 'm' }], ['m', 'n'])
+const elsewhere = {
+  ...payloadOf([{ type: 'video', mediaId: 'n' }], ['m']),
+  editorState: nested.editorState,
+} as unknown as ExportTimelinePayload
 
 test.each<[string, ExportTimelinePayload, Partial<WysiwygExportSuccess>, RegExp | null]>([
   ['nothing', film, {}, null],
@@ -43,6 +47,8 @@ test.each<[string, ExportTimelinePayload, Partial<WysiwygExportSuccess>, RegExp 
   ['a still title over a hidden video', unseen, { frozen: true }, null],
   ['late pictures', film, { staleFrames: 3 }, /für 3 Bild/],
   ['missing files, only of used media', withoutFiles, {}, /gefunden wurde: Strand\.$/],
+  ['missing files in a composition', { ...nested, unresolvedMedia: ['m'] }, {}, /wurde: Strand\.$/],
+  ['no missing file of a composition that it does not show', elsewhere, {}, null],
 ])('a finished film tells of %s', (_, payload, facts, warning) => {
   const result = {
     audioMissing: false,

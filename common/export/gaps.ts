@@ -1,17 +1,18 @@
 import { counted } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
 import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
-import { drawnClips, exportedClips } from '@/common/timeline'
+import { clipsWithin, drawnClips } from '@/common/timeline'
 import { stretchOf } from './interchange/prepare'
 import type { WysiwygExportSuccess } from './messages'
 
 const list = (names: readonly string[]) => names.join(', ')
 
 /** Media without a file that a clip of the film needs. */
-function missingMedia(payload: ExportTimelinePayload): string[] {
-  const used = new Set(exportedClips(payload).map(({ mediaId }) => mediaId))
-  return payload.media
-    .filter(({ id }) => payload.unresolvedMedia.includes(id) && used.has(id))
+function missingMedia({ tracks, editorState, media, unresolvedMedia, ...range }: ExportTimelinePayload) {
+  const clips = clipsWithin(stretchOf(tracks, range), editorState.compositions)
+  const used = new Set(clips.map(({ mediaId }) => mediaId))
+  return media
+    .filter(({ id }) => unresolvedMedia.includes(id) && used.has(id))
     .map(({ name, id }) => name || id)
 }
 
