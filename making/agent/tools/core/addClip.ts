@@ -12,6 +12,7 @@ import {
   holdsSounds,
   initialClipProps,
   isSameTime,
+  mediumOf,
   SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
@@ -107,6 +108,7 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
     outPoint: inPoint + duration,
     props: {
       ...standard,
+      ...(mediumOf(clip, state.media)?.spokenBy && { isSpeech: true }),
       ...(isDrawn && !isSized && scaleInFrame({}, canvasOf(state))),
       ...(words !== undefined && { text: words }),
     },

@@ -35,6 +35,14 @@ test.each<[string, ToolInput, number[]]>([
   expect([made.inPoint, made.outPoint]).toEqual([from, to])
 })
 
+test('a voice that was made goes along with its picture wherever it is laid', async () => {
+  const media = [{ id: 'said', name: 'Anna', type: 'audio', duration: 3, spokenBy: 'anna' } as const]
+  const film = project([track('t1', [clip('a', 0, 8)])], { media })
+  const { after } = await callTool('add_clip', { clip: { mediaId: 'said', start: 2 } }, film)
+  const laid = after.tracks.flatMap(({ clips }) => clips).find(({ mediaId }) => mediaId === 'said')
+  expect(laid?.props?.isSpeech).toBe(true)
+})
+
 test.each<[ToolInput, number]>([
   [{ text: 'Hallo' }, 200],
   [{ type: 'sticker', emoji: '🎉' }, 200],
