@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { hundredths } from '@/common/basics'
 import type { BezierHandles } from '@/common/project'
 import { askDelete, askName } from '@/ui/editor/kit'
 import {
@@ -103,7 +104,7 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
               return (
                 <div key={`${name}${index}`} className="group relative">
                   <PlainButton
-                    title={`${name} (${[outX, outY, inX, inY].join(', ')})`}
+                    title={`${name} (${[outX, outY, inX, inY].map(hundredths).join(', ')})`}
                     onClick={() => {
                       onSelect(preset)
                       close()

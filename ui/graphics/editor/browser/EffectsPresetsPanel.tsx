@@ -114,6 +114,7 @@ export function EffectsPresetsPanel() {
             icon="animation"
             badge={presets.length || undefined}
             className="px-1"
+            {...(search && found.length > 0 && { open: true })}
             actions={
               <SmallIconButton
                 icon="bookmark_add"

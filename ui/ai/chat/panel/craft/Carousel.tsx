@@ -88,7 +88,8 @@ export function Carousel({ question, selectedId, onPick, playingId, onPlay }: Ca
   const { row, more, measure } = useScrollState(question.id)
   const { isDragged, handlers } = useDrag(row)
   const scroll = (direction: number) => {
-    const width = row.current?.clientWidth ?? 0
+    // With its buttons, of which one comes as the other goes: back is as far as it was there.
+    const width = row.current?.parentElement?.clientWidth ?? 0
     row.current?.scrollBy({ left: direction * Math.max(160, width * 0.7), behavior: scrollsBy() })
   }
   const isWide = question.kind === 'topic' || question.kind === 'music'

@@ -97,7 +97,7 @@ export function TextStage({ preview, aspect, fontFamily, controls, position, onM
           left: `${x * 100}%`,
           top: `${y * 100}%`,
         }}
-        className="absolute -translate-1/2 cursor-move touch-none px-1 text-center leading-tight whitespace-nowrap text-white select-none"
+        className="absolute w-max max-w-9/10 -translate-1/2 cursor-move touch-none px-1 text-center leading-tight text-white select-none"
       >
         {text}
       </span>
