@@ -5,6 +5,7 @@ import {
   type LinkedPair,
   type TimelineClip,
   type TimelineTrack,
+  uncutId,
 } from '@/common/project'
 import { type Change, collide, mapParts, type SharedContent, withoutFields } from './changes'
 
@@ -85,11 +86,16 @@ function orphanedPiece(ones: ReadonlyMap<string, Change>, others: ReadonlyMap<st
 const trimOtherEnds = ({ inside: one }: Change, { inside: other }: Change) =>
   Boolean(one?.duration && other?.duration && !one.inPoint !== !other.inPoint)
 
+/** Whether an edit joins a clip into another one of the same recording, instead of deleting it. */
+const joins = (edits: ReadonlyMap<string, Change>, clip: string) =>
+  [...edits].some(([id, { to, inside }]) => (to || inside?.duration) && uncutId(id) === uncutId(clip))
+
 /** The clip over which two edits disagree. */
 export function disputedClip(one: Change, other: Change): string | undefined {
   const [ones, others] = [clipChanges(one), clipChanges(other)]
   const disputed = [...ones].find(([id, change]) => {
     const theirs = others.get(id)
+    if (change.to === null && theirs?.to === null) return joins(ones, id) !== joins(others, id)
     return theirs && (collide(change, theirs) || trimOtherEnds(change, theirs))
   })
   return (

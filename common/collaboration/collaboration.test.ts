@@ -448,6 +448,19 @@ test('who cuts as much off the end of a clip as somebody else off its beginning 
   expect([disputedClip(first, last), disputedClip(last, first)]).toEqual(['a', 'a'])
 })
 
+test('who deletes a piece that somebody else joins with the one before it is asked', () => {
+  const film = run(start(), cut('a', 1) as EditorAction)
+  const payload = { leftClipId: 'a_a', rightClipId: 'a_b' }
+  const joined = changeBy(film, { type: 'HEAL_THROUGH_EDIT', payload })
+  const deleted = changeBy(film, { type: 'DELETE_CLIP', payload: { clipId: 'a_b' } })
+  const disputed = [
+    disputedClip(joined, deleted),
+    disputedClip(deleted, joined),
+    disputedClip(deleted, deleted),
+  ]
+  expect(disputed).toEqual(['a_b', 'a_b', undefined])
+})
+
 test('a clip whose removal was refused is there once also in the steps before', () => {
   const past = project([track('w', []), ...start().tracks])
   const payload = { clipId: 'a', targetTrackId: 'w', newStart: 9 }
