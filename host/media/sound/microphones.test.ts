@@ -124,5 +124,5 @@ test('waveform, loudness and places in a camera’s film are measured of all who
   expect(Math.max(...rms.slice(1200, 1800))).toBeGreaterThan(0.05)
   expect(await measureLoudness(film, { startS: 2.5 })).toMatchObject({ success: true })
   const stretch = { refStartS: 2.5, pieceStartS: 2.5, durS: 1 }
-  expect(await audioOffset(film, film, stretch)).toMatchObject({ score: expect.closeTo(0.9, 1) })
+  expect(await audioOffset(film, film, stretch)).toMatchObject({ score: expect.closeTo(1, 1) })
 })
