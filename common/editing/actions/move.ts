@@ -119,9 +119,11 @@ interface MoveBetweenTracks {
   sourceTrackId?: string
   targetTrackId: string
   newStart: number
+  /** Others of its track that go there with it. */
+  moves?: readonly Pick<MoveClip, 'clipId' | 'newStart'>[]
 }
 
-function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): EditorState {
+function changeTrack(state: EditorState, payload: MoveBetweenTracks): EditorState {
   const { clipId, sourceTrackId, targetTrackId, newStart } = payload
   const found = findClip(state.tracks, clipId, sourceTrackId)
   const target = findTrack(state, targetTrackId)
@@ -158,6 +160,10 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
   return coverClips(delta ? followMoves(placed, new Map([[clipId, delta]])) : placed)
 }
 
+/** All at once: on their way they follow none of the pictures that they leave. */
+const moveBetweenTracks = (state: EditorState, { moves = [], ...first }: MoveBetweenTracks): EditorState =>
+  [first, ...moves].reduce((next, move) => changeTrack(next, { ...first, ...move }), state)
+
 export const moveActions = {
   MOVE_CLIP: merging(moveClip, ({ clipId, newStart }, after, before) =>
     labelled('Verschieben', clipTitle(clipId, after, before), `auf ${formatMinSec(newStart)}`),
@@ -187,13 +193,7 @@ export const moveActions = {
   INSERT_TRACK_AND_MOVE_CLIP: step(
     (
       state,
-      payload: {
-        newTrack: TimelineTrack
-        insertIndex: number
-        clipId: string
-        sourceTrackId?: string
-        newStart: number
-      },
+      payload: Omit<MoveBetweenTracks, 'targetTrackId'> & { newTrack: TimelineTrack; insertIndex: number },
     ) => {
       const found = findClip(state.tracks, payload.clipId, payload.sourceTrackId)
       if (!found) return state

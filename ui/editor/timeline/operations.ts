@@ -18,6 +18,11 @@ import { type ClickModifiers, clickSelection, findClip } from './selection'
 const trackTypeFor = (media: MediaItem, wanted: TrackType): TrackType =>
   playsOn({ type: wanted }, media) ? wanted : CLIP_KINDS[media.type].track
 
+interface Landing {
+  clipId: string
+  newStart: number
+}
+
 /** What the rows and clips of a timeline ask for, as edits of the open project. */
 export function timelineOperations(editor: EditorContextValue) {
   const { dispatch, getState } = editor
@@ -51,23 +56,19 @@ export function timelineOperations(editor: EditorContextValue) {
       }
     },
 
-    onMoveToExistingTrack(clipId: string, sourceTrackId: string, targetTrackId: string, newStart: number) {
-      dispatch(actionWith('MOVE_CLIP_BETWEEN_TRACKS', { clipId, sourceTrackId, targetTrackId, newStart }))
+    onMoveToExistingTrack(sourceTrackId: string, targetTrackId: string, [first, ...moves]: Landing[]) {
+      dispatch(actionWith('MOVE_CLIP_BETWEEN_TRACKS', { ...first!, sourceTrackId, targetTrackId, moves }))
     },
 
-    onClipMoveToNewTrackAtIndex(
-      clipId: string,
+    onMoveToNewTrackAtIndex(
       sourceTrackId: string,
       insertIndex: number,
-      newStart: number,
       trackType: TrackType,
-    ): string {
-      const track = nextTrack(getState().tracks, trackType)
-      dispatch({
-        type: 'INSERT_TRACK_AND_MOVE_CLIP',
-        payload: { newTrack: track, insertIndex, clipId, sourceTrackId, newStart },
-      })
-      return track.id
+      [first, ...moves]: Landing[],
+    ) {
+      const newTrack = nextTrack(getState().tracks, trackType)
+      const payload = { ...first!, newTrack, insertIndex, sourceTrackId, moves }
+      dispatch({ type: 'INSERT_TRACK_AND_MOVE_CLIP', payload })
     },
 
     /** After clips went from it to a new track of their own. */

@@ -394,6 +394,22 @@ test('two pictures that are dragged to the front take the title along that lies 
   expect(state.tracks.map(({ id }) => layout(state, id))).toEqual(['t 1–6', 'C 0–4, D 4–8, A 8–12, B 12–16'])
 })
 
+test.each([
+  ['onto a track above', 1, -1],
+  ['onto a new one', 1, -0.5],
+])('pictures that are dragged off the film together stay together %s', (_, travel, rows) => {
+  const film = ['A', 'B', 'C', 'D'].map((id, i) => clip(id, i * 4, 4))
+  const tracks = [{ ...track('v2', 'video', [clip('v', 20, 2)]), syncLock: true }, track('t1', 'video', film)]
+  const history = createEditorHistory(project(tracks, { selectedClipIds: ['B', 'C'], snapping: false }))
+  const hand = hold(history, 'B', 'move')
+  hand.to(travel, rows)
+  hand.release()
+  const state = history.getState()
+  const above = state.tracks.find(({ clips }) => clips.some(({ id }) => id === 'C'))!
+  expect(layout(state, above.id)).toMatch(/^B 5–9, C 9–13/)
+  expect(layout(state, 't1')).toBe('A 0–4, D 4–8')
+})
+
 test('a voice that sets in before its picture is whole when that was held at the beginning and comes back', () => {
   const voice = clip('p', 1, 5, { type: 'audio', inPoint: 9, outPoint: 14 })
   const picture = clip('P', 2, 4, { inPoint: 10, outPoint: 14 })

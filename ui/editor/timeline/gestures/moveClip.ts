@@ -85,10 +85,11 @@ export function clipMover(context: MoveContext): Mover {
         const { trackId } = elsewhere
         const target = context.tracks().find(({ id }) => id === trackId)
         const newStart = target && isMainTrack(target) ? landingOn(target) : start
-        operations.onMoveToExistingTrack(clip.id, track.id, trackId, newStart)
+        operations.onMoveToExistingTrack(track.id, trackId, [{ clipId: clip.id, newStart }])
       } else if (elsewhere) {
+        const landing = { clipId: clip.id, newStart: start }
         const kind = trackCategory(clip.type)
-        operations.onClipMoveToNewTrackAtIndex(clip.id, track.id, elsewhere.insertIndex, start, kind)
+        operations.onMoveToNewTrackAtIndex(track.id, elsewhere.insertIndex, kind, [landing])
         operations.onClipsLeft(track.id)
       }
     },

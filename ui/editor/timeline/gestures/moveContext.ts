@@ -6,7 +6,7 @@ import type { MagneticTarget } from './targets'
 
 export type MoveOperations = Pick<
   ReturnType<typeof timelineOperations>,
-  'onMoveToExistingTrack' | 'onClipMoveToNewTrackAtIndex' | 'onClipsLeft'
+  'onMoveToExistingTrack' | 'onMoveToNewTrackAtIndex' | 'onClipsLeft'
 >
 
 export interface MoveContext {

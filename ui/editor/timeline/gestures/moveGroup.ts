@@ -11,7 +11,7 @@ import {
   trackUnder,
 } from './moveContext'
 import { type SequencePlace, sequencePlace } from './sequencePlace'
-import { trackCategory } from './targets'
+import { type MagneticTarget, trackCategory } from './targets'
 
 const lengthOf = (clips: readonly TimelineClip[]) => clips.reduce((length, clip) => length + clip.duration, 0)
 
@@ -59,18 +59,14 @@ export function groupMover(
     showLanding(context, held, main, place.start, size)
   }
 
-  const moveElsewhere = () => {
-    let trackId = elsewhere?.type === 'track' ? elsewhere.trackId : null
-    for (const member of leads) {
-      const target = tracks().find(({ id }) => id === trackId)
-      const newStart = target && isMainTrack(target) ? trackEnd(target) : member.start + offset
-      if (trackId) operations.onMoveToExistingTrack(member.id, track.id, trackId, newStart)
-      else if (elsewhere?.type === 'insert') {
-        const { insertIndex } = elsewhere
-        const kind = trackCategory(clip.type)
-        trackId = operations.onClipMoveToNewTrackAtIndex(member.id, track.id, insertIndex, newStart, kind)
-      }
-    }
+  const moveElsewhere = (to: MagneticTarget) => {
+    const isIntoFilm = to.type === 'track' && to.trackId === main?.id
+    // There they go behind all others.
+    const by = isIntoFilm ? trackEnd(main!) : offset
+    const landings = inTimeOrder([...leads]).map(({ id, start }) => ({ clipId: id, newStart: start + by }))
+    if (to.type === 'track') return operations.onMoveToExistingTrack(track.id, to.trackId, landings)
+    operations.onMoveToNewTrackAtIndex(track.id, to.insertIndex, trackCategory(clip.type), landings)
+    operations.onClipsLeft(track.id)
   }
 
   /** Titles and music stay with the picture of the packed track that they lie over, which seldom lands where it is held. */
@@ -97,11 +93,7 @@ export function groupMover(
       drag.shift([...ids], offset * drag.pxPerSec(), held.shiftY)
     },
     finish() {
-      if (elsewhere) {
-        moveElsewhere()
-        if (elsewhere.type === 'insert') operations.onClipsLeft(track.id)
-        return
-      }
+      if (elsewhere) return moveElsewhere(elsewhere)
       if (place) {
         const { start: newStart, ...where } = place
         const moves = inSequence.map(({ id }) => ({ clipId: id, newStart, ...where }))
