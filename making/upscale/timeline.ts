@@ -29,20 +29,19 @@ type ClipToUpscale = ReturnType<typeof clipsToUpscale>[number]
 /** The progress is that of all clips together. */
 interface TimelineOptions
   extends Pick<UpscaleClipOptions, 'projectPath' | 'deps' | 'onStatus' | 'onProgress' | 'signal'> {
-  /** Of all clips this one alone. */
-  only?: string
+  /** Asked again before each clip: it takes minutes, in which people go on cutting. */
+  isMeant?: (clip: TimelineClip) => boolean
   /** Gets the changes of each clip as soon as it is finished. */
   dispatch?: (actions: EditorAction[]) => void
 }
 
 export interface TimelineUpscale {
-  actions: EditorAction[]
   done: { clip: TimelineClip; need: UpscaleNeedResult; reused?: boolean }[]
   failed: { clip: TimelineClip; error: string }[]
 }
 
 /** Tells how far all clips are together, each by its length. */
-function progressOf(clips: readonly ClipToUpscale[], { only, onStatus, onProgress }: TimelineOptions) {
+function progressOf(clips: readonly ClipToUpscale[], { onStatus, onProgress }: TimelineOptions) {
   const lengths = clips.map(({ clip, media }) => {
     const { start, end } = spanOf(clip, media)
     return Math.max(0, end - start)
@@ -56,7 +55,7 @@ function progressOf(clips: readonly ClipToUpscale[], { only, onStatus, onProgres
     const say = () => {
       const done = Math.min(1, (before + fraction * weights[index]!) / total)
       onProgress?.(done)
-      if (only) return onStatus?.(text)
+      if (clips.length === 1) return onStatus?.(text)
       const percent = Math.floor(100 * done)
       const section = `Abschnitt ${index + 1}/${clips.length}${text && `: ${text}`}`
       onStatus?.(`KI-Hochskalierung ${percent} % — ${section}`)
@@ -80,9 +79,9 @@ export async function upscaleTimeline(
   state: EditorState,
   options: TimelineOptions,
 ): Promise<TimelineUpscale> {
-  const { projectPath, signal, dispatch } = options
-  const result: TimelineUpscale = { actions: [], done: [], failed: [] }
-  const clips = clipsToUpscale(state).filter(({ clip }) => !options.only || clip.id === options.only)
+  const { projectPath, signal, dispatch, isMeant = () => true } = options
+  const result: TimelineUpscale = { done: [], failed: [] }
+  const clips = clipsToUpscale(state).filter(({ clip }) => isMeant(clip))
   if (clips.length === 0) return result
   const deps = options.deps ?? buildUpscaleDeps()
   const canvas = canvasOf(state)
@@ -94,10 +93,6 @@ export async function upscaleTimeline(
   const known = entries.length
   await deps.releaseGpu().catch(() => {})
   const progressAt = progressOf(clips, options)
-  const change = (actions: EditorAction[]) => {
-    result.actions.push(...actions)
-    dispatch?.(actions)
-  }
 
   const reuse = async (entry: UpscaleIndexEntry, item: ClipToUpscale, from: number) => {
     const { clip, media } = item
@@ -106,7 +101,7 @@ export async function upscaleTimeline(
     const startS = Math.max(0, from - entry.a)
     const saved = await deps.cutFile(projectPath, entry.path, { startS, endS: startS + length })
     const size = { width: entry.width, height: entry.height }
-    change(swapActions({ clip, media, saved, size, length, slice: sliceOf(item) }))
+    dispatch?.(swapActions({ clip, media, saved, size, length, slice: sliceOf(item) }))
   }
 
   const one = async (item: ClipToUpscale, index: number) => {
@@ -140,7 +135,7 @@ export async function upscaleTimeline(
       const { key, a, b } = origin
       entries.push({ key, ...film, geo, a, b, path: made.saved.path, width, height })
     }
-    change(made.actions)
+    dispatch?.(made.actions)
     result.done.push({ clip, need: made.need })
   }
 
@@ -148,7 +143,7 @@ export async function upscaleTimeline(
     for (const [index, item] of clips.entries()) {
       try {
         signal?.throwIfAborted()
-        await one(item, index)
+        if (isMeant(item.clip)) await one(item, index)
       } catch (error) {
         signal?.throwIfAborted()
         // Each takes minutes, and would be lost, too.

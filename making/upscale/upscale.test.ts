@@ -1,8 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import { tenths } from '@/common/basics'
-import { syncedReducer } from '@/common/editing'
+import { type EditorAction, syncedReducer } from '@/common/editing'
 import { savedPictureAt, throughMatrix } from '@/common/layout'
-import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import {
+  createEditorState,
+  type EditorState,
+  emptyTrack,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 import { planSounds } from '@/common/timeline'
 import { clipsToUpscale, passSizes, upscaleClip, upscaleNeed, upscaleTimeline, visibleSlice } from '.'
 import type { UpscaleDeps } from './deps'
@@ -146,10 +152,17 @@ it.each([
   async (_, tie, isPart) => {
     const title: TimelineClip = { id: 't', type: 'text', start: 0, duration: 10, ...tie }
     const state = timelineOf([scaled(200), title], [mediumOf(1920, 1080)])
-    const { actions } = await upscaleTimeline(state, { projectPath: '/project', deps: depsWith().deps })
+    const actions = await changesOf(state, depsWith().deps)
     expect(actions.map(({ type }) => type).includes('UPDATE_CLIP_PROPS')).toBe(isPart)
   },
 )
+
+/** What becomes of a project whose clips are made larger. */
+async function changesOf(state: EditorState, deps: UpscaleDeps, projectPath = '/project') {
+  const actions: EditorAction[] = []
+  await upscaleTimeline(state, { projectPath, deps, dispatch: (made) => actions.push(...made) })
+  return actions
+}
 
 function depsWith(changes: Partial<UpscaleDeps> = {}) {
   const files = new Map([
@@ -261,7 +274,7 @@ it('a sound that fades over into the next one still does when both clips were ma
     clipOf({ id: 'b', start: 10, inPoint: 40, outPoint: 50, crossfadeIn: { ...fade, linkedClipId: 'a' } }),
   ]
   const film = timelineOf(clips, [mediumOf(1280, 720)])
-  const { actions } = await upscaleTimeline(film, { projectPath: '/project', deps })
+  const actions = await changesOf(film, deps)
   const { media, ...larger } = actions.reduce(syncedReducer, film)
   const heard = planSounds({ ...larger, mediaById: new Map(media.map((item) => [item.id, item])) })
   expect(heard.map(({ pieces: [piece] }) => tenths(piece!.end - piece!.start))).toEqual([10.3, 10.3])
@@ -301,15 +314,17 @@ it('finds its results after the project was copied, and keeps the look of the me
   const masterClipEffects = [{ instanceId: 'e', effectId: 'sepia' }] as MediaItem['masterClipEffects']
   const changeOf = { mediaId: 'filmed', from: 2, tool: 'bg-remove' }
   const media = { ...mediumOf(1280, 720), masterClipEffects, changeOf }
-  const run = (projectPath: string) => upscaleTimeline(timelineOf([clipOf()], [media]), { projectPath, deps })
-  const { actions } = await run('/alt/film')
+  const film = timelineOf([clipOf()], [media])
+  const actions = await changesOf(film, deps, '/alt/film')
   expect(actions[0]).toMatchObject({
     type: 'ADD_MEDIA',
     payload: { masterClipEffects, changeOf: { ...changeOf, from: 7 } },
   })
   files.set('/neu/film/assets/a.mp4', { size: 1, time: 1, looks: 'c' })
   files.set('/film.mp4', { size: 1, time: 9, looks: 'a' })
-  expect((await run('/neu/film')).done).toMatchObject([{ reused: true }])
+  expect((await upscaleTimeline(film, { projectPath: '/neu/film', deps })).done).toMatchObject([
+    { reused: true },
+  ])
 })
 
 it('goes on after a clip that failed, and ends at once when it is stopped', async () => {
@@ -330,6 +345,18 @@ it('goes on after a clip that failed, and ends at once when it is stopped', asyn
   )
   const signal = AbortSignal.abort()
   await expect(upscaleTimeline(timelineOf(clips, [media]), { ...options, signal })).rejects.toThrow()
+})
+
+it('makes no clip larger that was deleted while another one was', async () => {
+  const clips = [0, 20, 40].map((start) => clipOf({ id: `${start}`, start }))
+  const left = new Set(clips.map(({ id }) => id))
+  const { done } = await upscaleTimeline(timelineOf(clips, [mediumOf(1280, 720)]), {
+    projectPath: '/project',
+    deps: depsWith().deps,
+    dispatch: () => left.delete('20'),
+    isMeant: ({ id }) => left.has(id),
+  })
+  expect(done.map(({ clip }) => clip.id)).toEqual(['0', '40'])
 })
 
 it('stops at a full disk, on which the next clips would be lost, too', async () => {

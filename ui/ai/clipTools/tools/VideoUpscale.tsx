@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { counted, distinct } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { compositionWith, type EditorAction, piecesOf } from '@/common/editing'
 import { isSameSize } from '@/common/geometry'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -46,7 +46,7 @@ export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
   const { upscaleTimeline } = await import('@/making/upscale')
   const { done, failed } = await upscaleTimeline(before, {
     ...stepsOf(context, before),
-    only: clip.id,
+    isMeant: ({ id }) => id === clip.id,
     onProgress: (share) => context.setProgress(5 + 90 * share),
     dispatch(actions) {
       const made = actions.find(({ type }) => type === 'ADD_MEDIA')?.payload as MediaItem
@@ -63,7 +63,10 @@ export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
 export async function upscaleAll(context: TaskContext) {
   const { upscaleTimeline } = await import('@/making/upscale')
   const before = context.project.state()
-  const made = await upscaleTimeline(before, stepsOf(context, before))
+  const made = await upscaleTimeline(before, {
+    ...stepsOf(context, before),
+    isMeant: ({ id }) => piecesOf(compositionWith(context.project, id).state().tracks, id).length > 0,
+  })
   const media = new Map(before.media.map((item) => [item.id, item]))
   const kept = before.tracks
     .flatMap(({ clips }) => clips)
