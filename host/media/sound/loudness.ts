@@ -1,8 +1,8 @@
-import { rename, rm } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { clamp, jsonOrNull } from '@/common/basics'
 import type { HandlerResult } from '@/common/results'
 import { failed } from '@/host/ground'
+import { encodeTo } from '../run/makeFile'
 import { NOT_INITIALIZED, programs, runFfmpeg } from '../run/programs'
 
 interface LoudnessOptions {
@@ -55,7 +55,6 @@ export async function normalizeAudio(
   }
 
   const extension = extname(audioPath).toLowerCase()
-  const temp = `${audioPath}.norm${extension || '.wav'}`
   const limit = 10 ** (truePeak / 20)
   const correction =
     secondsIn(measured.stderr) < SHORT_S
@@ -65,20 +64,11 @@ export async function normalizeAudio(
           `measured_I=${values.input_i}:measured_TP=${values.input_tp}:measured_LRA=${values.input_lra}`,
           `measured_thresh=${values.input_thresh}:offset=${values.target_offset}:linear=true`,
         ].join(':')
-  const corrected = await runFfmpeg([
-    ...['-v', 'error', '-y', '-i', audioPath, '-vn', '-af', correction, '-ar', '48000'],
-    ...(CODECS[extension] ?? ['-c:a', 'pcm_s16le']),
-    temp,
-  ])
-  if (corrected.code !== 0) {
-    await rm(temp, { force: true })
-    return failed(`loudnorm failed: ${corrected.spawnError ?? corrected.stderr.slice(-200)}`)
-  }
-  await rename(temp, audioPath).catch(async (error) => {
-    await rm(temp, { force: true })
-    throw error
-  })
-  return { success: true, inputLufs, outputLufs: target }
+  const codec = CODECS[extension] ?? ['-c:a', 'pcm_s16le']
+  return encodeTo(audioPath, ['-i', audioPath, '-vn', '-af', correction, '-ar', '48000', ...codec]).then(
+    () => ({ success: true, inputLufs, outputLufs: target }),
+    failed,
+  )
 }
 
 /** The length that FFmpeg tells of its input. */
