@@ -169,7 +169,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
   const touched = clipChanges({ inside: { compositions: change } })
   const now = changed(present, change)
   // In the past they may stand at another sentence.
-  for (const id of unsaidIn(now)) touched.delete(id)
+  for (const id of unsaidIn(now)) if (touched.get(id)?.to === null) touched.delete(id)
   const [before, after] = [placesOf(present, touched), placesOf(now, touched)]
   const leaders = new Map(
     [...after].flatMap(([id, is]): [string, TimelineClip][] => {

@@ -29,12 +29,9 @@ export function wordsOf(state: EditorState) {
       : track.clips.filter((clip) => goesWithPicture(clip) && !led.has(clip.id))
 }
 
-/** Captions that have gone with the sentence which they stood at. */
-export function unsaidIn(compositions: readonly Composition[]): string[] {
-  const there = idsOf(compositions)
-  const unsaid = compositions.flatMap(({ tracks }) => tracks.flatMap((track) => track.unsaid ?? []))
-  return unsaid.flatMap(({ id }) => (there.has(id) ? [] : id))
-}
+/** Captions of sentences that were cut away; a teaser may say them, too. */
+export const unsaidIn = (compositions: readonly Composition[]) =>
+  compositions.flatMap(({ tracks }) => tracks.flatMap(({ unsaid = [] }) => unsaid.map(({ id }) => id)))
 
 /** Where the words and chapters of one version begin in another one, each beside its picture, and which have lost that. */
 function placesIn(state: EditorState, from: Composition, to: Composition) {
