@@ -270,7 +270,10 @@ test('a medium that was given another file, and its own one back by undo, is wha
   tracks.push(track('v4', [clip('answer', 0, 1, { mediaId: 'short', inPoint: 0.5, outPoint: 1.5 })]))
   const short = { ...medium('short'), source: 'excerpt', excerptOf: CLIP, excerptStartS: 1 }
   const media = [film, lapel, medium('fine'), short]
-  const { history } = openEditor('/p', { ...project(tracks), media })
+  const whole = project(tracks)
+  const inner = [track('v9', [clip('inside', 0, 1, { mediaId: 'short' })])]
+  const nested = { ...whole.compositions[0]!, id: 'nested', tracks: inner }
+  const { history } = openEditor('/p', { ...whole, media, compositions: [...whole.compositions, nested] })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
   const close = followLinks(editor)
@@ -294,6 +297,10 @@ test('a medium that was given another file, and its own one back by undo, is wha
   expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()
   expect(clipOf(history.getState(), 'answer')).toMatchObject({ mediaId: CLIP, path: other, duration: 1 })
+  expect(history.getState().compositions[1]!.tracks[0]!.clips[0]).toMatchObject({
+    mediaId: CLIP,
+    path: other,
+  })
   history.undo()
   await vi.waitFor(() => expect(now()).toEqual([old, 10, '/p/a.mp4', 2, '/p/Rede.wav', 'film 0–8']))
   history.redo()

@@ -1,11 +1,18 @@
 import { createKeyedQueue } from '@/common/async'
 import { generateId } from '@/common/basics'
-import { actionWith, type EditorAction, sameShownLater, syncedReducer } from '@/common/editing'
+import {
+  actionWith,
+  compositionWith,
+  type EditOptions,
+  type EditorAction,
+  type OpenProject,
+  sameShownLater,
+  syncedReducer,
+} from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import {
   type AssetRecord,
   clipsOfFilm,
-  type EditorState,
   type MediaItem,
   mediaItemOfAsset,
   mediumOf,
@@ -16,6 +23,7 @@ import { inWords } from '@/common/reasons'
 import { createStore, endingAll } from '@/common/store'
 import { runsForwards } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetDrawn } from '@/ui/editor/waveforms'
@@ -114,14 +122,14 @@ const whereItPlays = ({ absorb }: Absorbing, item: MediaItem, action: EditorActi
   )
 
 /** Clips that play a short working file of a medium play it itself: they would go on showing its old file. */
-const withoutShortFiles = ({ tracks, media }: EditorState, whole: MediaItem): EditorAction[] =>
-  tracks.flatMap(({ clips }) =>
-    clips.flatMap((clip) => {
-      const { source, excerptOf, excerptStartS = 0 } = mediumOf(clip, media) ?? {}
-      const isShort = source === 'excerpt' && excerptOf === whole.id && runsForwards(clip)
-      return isShort ? actionWith('REPLACE_CLIP_SOURCE', sameShownLater(whole, clip, excerptStartS)) : []
-    }),
-  )
+function playWhole(project: OpenProject, whole: MediaItem, step: EditOptions) {
+  for (const clip of clipsOfFilm(project.state())) {
+    const { source, excerptOf, excerptStartS = 0 } = mediumOf(clip, project.state().media) ?? {}
+    if (source !== 'excerpt' || excerptOf !== whole.id || !runsForwards(clip)) continue
+    const shown = sameShownLater(whole, clip, excerptStartS)
+    compositionWith(project, clip.id).apply([actionWith('REPLACE_CLIP_SOURCE', shown)], step)
+  }
+}
 
 /** A large file is read for a while: what was chosen, or gone back to, after it comes after it. */
 const links = createKeyedQueue()
@@ -160,7 +168,7 @@ export async function relink(
   // The new file has its own pace and colours.
   const wasRead = !isSame && before.interpretedFrom
   const rate = wasRead && before.interpretation?.conformFrameRate
-  if (!isSame) apply(withoutShortFiles(getState(), before), step)
+  if (!isSame) playWhole(currentProject.get()!, before, step)
   point(path, { pace: rate ? (answer.metadata.fps || rate) / rate : 1, ...(!isSame && { other }) })
   if (wasRead)
     globalToast.info(
