@@ -72,7 +72,7 @@ export function FormatDetails({ settings, onChange, disabled }: FormatPickerProp
             value={settings.hdr ?? ''}
             options={RANGES}
             disabled={disabled}
-            onChange={(hdr) => onChange({ hdr: hdr || undefined })}
+            onChange={(hdr) => onChange({ hdr: hdr || null })}
           />
         </LabeledRow>
       )}

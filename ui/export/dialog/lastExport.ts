@@ -9,6 +9,8 @@ export interface LastExport {
   /** Where it isn't the film's own. */
   resolution?: string
   quality?: number
+  /** For somebody who wants ordinary light. */
+  hdr?: null
   matchLoudness?: boolean
 }
 

@@ -123,6 +123,17 @@ test.each<[string, Partial<ExportSettings>, object, object]>([
   expect(loadLastExport().matchLoudness).toBe(true)
 })
 
+test('HDR footage is exported in ordinary light again where somebody wanted that last time', () => {
+  const bright = { ...project, hdr: 'hlg' as const }
+  const plain = changedByHand(firstSettings(bright), { hdr: null }, bright)
+  saveLastExport(lastingOf(plain, project.canvas))
+  const next = changedByHand(firstSettings(bright), { quality: 90 }, bright)
+  saveLastExport(lastingOf(next, project.canvas))
+  expect(encoderOf(firstSettings(bright))).toMatchObject({ hdrMode: undefined, codecWord: 'h264' })
+  saveLastExport(lastingOf(changedByHand(next, { codec: 'h265', hdr: 'hlg' }, bright), project.canvas))
+  expect(encoderOf(firstSettings(bright))).toMatchObject({ hdrMode: 'hlg' })
+})
+
 test('the preset that an earlier version remembered is still there', () => {
   stored.set('zq.export.lastPreset', 'youtube-4k')
   expect(firstSettings(project)).toMatchObject({ presetId: 'youtube-4k' })

@@ -84,22 +84,23 @@ export const withLight = (settings: ExportSettings, hdr: ExportSettings['hdr']):
 
 /** What of them the next film gets, too: no film has the size of a small animation. */
 export const lastingOf = (
-  { presetId, format, film, resolution, quality }: ExportSettings,
+  { presetId, format, film, resolution, quality, hdr }: ExportSettings,
   canvas: Size,
 ): LastExport => {
   const wanted = purposeOf(format) === 'film' ? resolution : film?.resolution
   return {
     presetId,
+    ...(hdr === null && { hdr }),
     ...(wanted && { quality, ...(wanted !== resolutionOf(canvas) && { resolution: wanted }) }),
   }
 }
 
 /** What the dialog opens with: as it was left, where that suits the film. */
 export function firstSettings(source: ExportSource): ExportSettings {
-  const { fps, canvas, hdr } = source
-  const { presetId, resolution, quality = 80 } = loadLastExport()
+  const { fps, canvas } = source
+  const { presetId, resolution, quality = 80, hdr = source.hdr } = loadLastExport()
   const size = resolutionsFor(canvas).find(({ id }) => id === resolution)?.id ?? resolutionOf(canvas)
-  const own = { format: 'mp4', resolution: size, fps, quality, presetId: CUSTOM_PRESET_ID }
+  const own = { format: 'mp4', resolution: size, fps, quality, presetId: CUSTOM_PRESET_ID, hdr }
   const settings = withLight(own, hdr)
   const last = findExportPreset(presetId)
   const fits =
