@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { type ClipType, clipTypesThatAre } from '@/common/project'
 import type { EditorFeature, InspectorSection } from '@/ui/editor/features'
+import { followSilenced } from './leftSilent'
 import { type MediaTool, MediaToolSection } from './MediaTool'
 import { RunningJobs } from './RunningJobs'
 import { backgroundRemoval, compression, imageUpscale, objectRemoval } from './tools/picture'
@@ -56,6 +57,7 @@ const sound = (
 export const clipToolsFeature: EditorFeature = {
   id: 'clip-tools',
   Progress: RunningJobs,
+  follow: followSilenced,
   sections: [
     picture('bg-remove', backgroundRemoval),
     picture('object-remove', objectRemoval),

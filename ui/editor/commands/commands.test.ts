@@ -222,28 +222,6 @@ test.each(['timeline.rippleTrimPrev', 'timeline.insert', 'timeline.split', 'edit
 )
 
 test.each([
-  ['S', /„A“ bleibt stumm/],
-  ['B', undefined],
-])('whoever deletes %s hears of a clip that a tool had silenced for it', (id, told) => {
-  const state = sample({ selectedClipId: id, selectedClipIds: [id] })
-  const [main, ...others] = state.tracks
-  const silent = {
-    ...main!.clips[0]!,
-    audio: { muted: true },
-    props: { quality: { aiVoiceSwap: { mediaId: 'v' } } },
-  }
-  const voices = others.map((track) => ({
-    ...track,
-    clips: track.clips.map((one) => ({ ...one, mediaId: 'v' })),
-  }))
-  const tracks = [{ ...main!, clips: [{ ...silent, title: 'A' }, main!.clips[1]!] }, ...voices]
-  const toastInfo = vi.fn()
-  const history = createEditorHistory({ ...state, tracks })
-  runCommand('edit.delete', { ...(history as CommandContext), ui: { toastInfo } })
-  expect(toastInfo.mock.calls).toEqual(told ? [[expect.stringMatching(told)]] : [])
-})
-
-test.each([
   ['two whole recordings', 4, [[expect.stringContaining('kein Ton übrig')]]],
   ['recordings that go on behind the cut', 20, []],
 ])('whoever fades %s into each other hears when nothing is left for it', (_, duration, told) => {

@@ -1,14 +1,6 @@
 import { groupIdOf } from '@/common/captions'
 import { actionWith } from '@/common/editing'
-import {
-  CLIP_KINDS,
-  canCutAt,
-  type MediaItem,
-  nextTrack,
-  playsOn,
-  type TimelineTrack,
-  type TrackType,
-} from '@/common/project'
+import { CLIP_KINDS, canCutAt, type MediaItem, nextTrack, playsOn, type TrackType } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedia } from './drops/draggedMedium'
 import { placeInARow } from './drops/placeMedia'
@@ -88,19 +80,6 @@ export function timelineOperations(editor: EditorContextValue) {
         dispatch({ type: 'ADD_TRACK', payload: { track } })
         placeInARow(editor, media, track.id, editor.playhead.getEditTime())
       })
-    },
-
-    onTrackUpdate(trackId: string, updates: Partial<TimelineTrack>) {
-      dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates } })
-    },
-    onTrackDelete(trackId: string) {
-      dispatch({ type: 'DELETE_TRACK', payload: { trackId } })
-    },
-    onTrackClear(trackId: string) {
-      dispatch({ type: 'CLEAR_TRACK', payload: { trackId } })
-    },
-    onTrackReorder(fromIndex: number, toIndex: number) {
-      dispatch({ type: 'REORDER_TRACKS', payload: { fromIndex, toIndex } })
     },
   }
 }

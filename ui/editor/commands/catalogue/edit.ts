@@ -195,21 +195,6 @@ const leavesRange = (state: EditorState, args: CommandArgs) => {
   )
 }
 
-/** Of a voice that a tool has laid: what it was heard in place of doesn't speak by itself again. */
-function leavesSilent(state: EditorState) {
-  const chosen = selectedClipIdsOf(state)
-  const clips = state.tracks.flatMap((track) => track.clips)
-  const voices = clips.filter(({ id, type }) => type === 'audio' && chosen.includes(id))
-  const silent = clips.find(({ id, audio, props }) => {
-    const { aiVoiceSwap, aiDubbedSound } = (props?.quality ?? {}) as Record<string, { mediaId?: string }>
-    const made = [aiVoiceSwap?.mediaId, aiDubbedSound?.mediaId]
-    return (
-      audio?.muted && !chosen.includes(id) && voices.some(({ mediaId }) => mediaId && made.includes(mediaId))
-    )
-  })
-  return silent && `„${silent.title}“ bleibt stumm, bis du unter „Audio“ das Häkchen bei „Stumm“ wegnimmst.`
-}
-
 /** From the source monitor while it shows something, else from the second timeline. */
 const planPlace =
   (edit: 'INSERT' | 'OVERWRITE') =>
@@ -259,7 +244,6 @@ const EDITING = inCategory('Bearbeiten', [
     furtherKeys: ['Backspace'],
     enabled: canDelete,
     plan: (state) => planDeleteSelection(state, false),
-    leaves: leavesSilent,
   }),
   command('edit.selectAll', 'Ctrl+A', 'Alles auswählen', {
     plan(state) {
@@ -308,7 +292,6 @@ const CUTTING = inCategory('Timeline', [
     furtherKeys: ['Shift+Backspace'],
     enabled: canDelete,
     plan: (state) => planDeleteSelection(state, true),
-    leaves: leavesSilent,
   }),
   command('timeline.rippleTrimPrev', 'Q', 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)', {
     emits: ['TRIM_AWAY_BEFORE', 'REQUEST_SEEK'],

@@ -42,7 +42,7 @@ export function SourceHeader({ track }: { track: TimelineTrack }) {
 
 function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const stage = useStage()
-  const { editor, operations } = stage
+  const { editor } = stage
   const bar = useOneStop()
   const [dropEdge, setDropEdge] = useState<'top' | 'bottom' | null>(null)
   const [dragged, setDragged] = useState(false)
@@ -50,7 +50,8 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const { open, menu } = useContextMenu(entries, { label: track.name, width: 200 })
   const look = trackLook(track)
   const carriesSound = trackKind(track).heard
-  const update = (changes: Partial<TimelineTrack>) => operations.onTrackUpdate(track.id, changes)
+  const update = (updates: Partial<TimelineTrack>) =>
+    editor.dispatch({ type: 'UPDATE_TRACK', payload: { trackId: track.id, updates } })
   const flag = (
     name: 'muted' | 'solo' | 'locked' | 'hidden' | 'syncLock',
     letter: ReactNode,
@@ -105,7 +106,8 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
         event.preventDefault()
         setDropEdge(null)
         const from = Number.parseInt(event.dataTransfer.getData(INDEX_TYPE), 10)
-        if (Number.isFinite(from) && from !== trackIndex) operations.onTrackReorder(from, trackIndex)
+        if (Number.isFinite(from) && from !== trackIndex)
+          editor.dispatch({ type: 'REORDER_TRACKS', payload: { fromIndex: from, toIndex: trackIndex } })
       }}
     >
       <div className="w-[3px] shrink-0" style={{ background: look.color }} />
@@ -184,7 +186,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             <PlainButton
               title="Spur löschen"
               aria-label={`Spur löschen: ${track.name}`}
-              onClick={() => operations.onTrackDelete(track.id)}
+              onClick={() => editor.dispatch({ type: 'DELETE_TRACK', payload: { trackId: track.id } })}
               className="flex size-[18px] items-center justify-center rounded text-muted hover:bg-error-container hover:text-on-error-container"
             >
               <Icon name="delete" size={13} />
