@@ -3,7 +3,7 @@ import { type EditorAction, isHeld } from '@/common/editing'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { isDiskFull } from '@/common/reasons'
 import { leadingIds, runsForwards } from '@/common/timeline'
-import { swapActions, type UpscaleClipOptions, type UpscaleClipResult, upscaleClip } from './clip'
+import { swapActions, type UpscaleClipOptions, upscaleClip } from './clip'
 import { buildUpscaleDeps } from './deps'
 import { findEarlier, geometryKey, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
 import { spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
@@ -117,16 +117,7 @@ export async function upscaleTimeline(
       result.done.push({ clip, need, reused: true })
       return
     }
-    const made: UpscaleClipResult | null = await upscaleClip({
-      clip,
-      media,
-      canvas,
-      projectPath,
-      deps,
-      slice,
-      signal,
-      ...progress,
-    })
+    const made = await upscaleClip({ ...item, ...options, ...progress, canvas, deps, slice })
     if (!made) return
     // Noted first: a clip that can't take it now needn't be calculated again.
     const film = origin && made.saved.path ? await deps.identify(origin.file) : null

@@ -1,3 +1,4 @@
+import { pick } from '@/common/basics'
 import { shallowEqual } from '@/common/store'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { useEditorSelector, usePlayheadContext, usePlayheadStatus, usePlayheadTime } from '@/ui/editor/state'
@@ -8,13 +9,9 @@ function usePreviewProps() {
   const playing = usePlayheadStatus((clock) => clock.playing)
   const playbackRate = usePlayheadStatus((clock) => clock.playbackRate)
   const state = useEditorSelector(
-    ({ tracks, media, fps, canvasSettings, effectsPreview, selectedClipId }) => ({
-      tracks,
-      media,
-      fps,
-      canvasSettings,
-      effectsPreview,
-      externalSelectedClipId: selectedClipId,
+    (state) => ({
+      ...pick(state, ['tracks', 'media', 'fps', 'canvasSettings', 'effectsPreview']),
+      externalSelectedClipId: state.selectedClipId,
     }),
     shallowEqual,
   )

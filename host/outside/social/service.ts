@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { pasted } from '@/common/basics'
+import { pasted, pick } from '@/common/basics'
 import {
   SOCIAL_PLATFORMS,
   type SocialPlatform,
@@ -50,14 +50,9 @@ export function createSocial({ userData, secrets, openLink, pause }: SocialOptio
   }
 
   async function stateOf(key: SocialPlatform): Promise<SocialState> {
-    const { label, idLabel, secretLabel, setup, visibilities } = platformOf(key)
     const { id, secret, tokens, account } = await read(key)
     return {
-      label,
-      idLabel,
-      secretLabel,
-      setup,
-      visibilities,
+      ...pick(platformOf(key), ['label', 'idLabel', 'secretLabel', 'setup', 'visibilities']),
       hasCredentials: Boolean(id && secret),
       connected: Boolean(tokens),
       account: account ? { name: account.name } : null,

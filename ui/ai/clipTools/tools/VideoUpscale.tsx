@@ -47,7 +47,6 @@ export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
   const { done, failed } = await upscaleTimeline(before, {
     ...stepsOf(context, before),
     isMeant: ({ id }) => id === clip.id,
-    onProgress: (share) => context.setProgress(5 + 90 * share),
     dispatch(actions) {
       const made = actions.find(({ type }) => type === 'ADD_MEDIA')?.payload as MediaItem
       const marker = { mediaId: made.id, size: `${made.width}×${made.height}` }
