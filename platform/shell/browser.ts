@@ -57,8 +57,8 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
         title: 'Fenster schließen',
         message: 'Möchtest du das Fenster wirklich schließen?',
         detail:
-          options.leavingNote?.() ??
-          ((await window.leavingNote()) || 'Nicht gespeicherte Änderungen gehen verloren.'),
+          [options.leavingNote?.(), await window.leavingNote()].filter(Boolean).join(' ') ||
+          'Nicht gespeicherte Änderungen gehen verloren.',
         buttons: ['Schließen', 'Abbrechen'],
         defaultId: 1,
       })) === 0,

@@ -1,3 +1,4 @@
+import { distinct } from '@/common/basics'
 import { withSlashes } from '@/common/media'
 
 /** Projects that are written into although no editor has them open: what is being made for them comes later. */
@@ -22,7 +23,7 @@ export async function whileAtWork<Result>(
 }
 
 /** What ends unfinished when the window is closed now; empty when nothing does. */
-export const lostNow = (): string => [...works][0]?.lost ?? ''
+export const lostNow = (): string => distinct([...works].map(({ lost }) => lost)).join(' ')
 
 const asFolder = (path: string) => `${withSlashes(path).replace(/\/+$/, '')}/`
 

@@ -10,7 +10,7 @@ declare global {
 const isRunning = () => runRegistry.getSnapshot().jobs.some(({ status }) => isActiveRunStatus(status))
 
 const note = () =>
-  isRunning() ? 'Die KI arbeitet noch. „weiter“ im Chat macht später dort weiter.' : lostNow()
+  `${lostNow()} ${isRunning() ? 'Die KI arbeitet noch. „weiter“ im Chat macht später dort weiter.' : ''}`.trim()
 
 /** Only people can answer. */
 function ask(event: BeforeUnloadEvent) {
