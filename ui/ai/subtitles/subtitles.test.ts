@@ -208,6 +208,28 @@ it.each<[string, [number, string][], [number, string][]]>([
       [24, 'schön dass Sie da sind'],
     ],
   ],
+  [
+    'gives way where the recording of another episode has taken the place of its own',
+    [
+      [1.2, 'Willkommen in der Werkstatt'],
+      [4, 'hier entstehen kleine Boote'],
+    ],
+    [
+      [1.2, 'Willkommen in der Werkstatt'],
+      [4, 'hier entstehen kleine Boote'],
+    ],
+  ],
+  [
+    'stays where its words are heard otherwise this time',
+    [
+      [1, 'Gutn Amd Hermeier'],
+      [4, 'schön dass Sie da sind'],
+    ],
+    [
+      [1, 'Guten Abend Herr Mayr'],
+      [4, 'Schön dass Sie da sind'],
+    ],
+  ],
 ])('a caption that was corrected by hand %s', (_, heard, expected) => {
   const make = (state: ReturnType<typeof createEditorState>, batchId: string, said: [number, string][]) => {
     const utterances = said.map(([at, text]) => ({
