@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { captionTitle, timedWords } from '@/common/captions'
 import { clipEnd, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { clip, clipOf, project, run, track } from '../testing'
+import { clip, clipOf, project, run, take, track } from '../testing'
 
 const title = (id: string, start: number, text: string): TimelineClip => ({
   ...clip(id, start, 2),
@@ -156,4 +156,19 @@ test('subtitles are called by their words, however often some of these are repla
   )
   const names = ['A', 'B'].map((id) => clipOf(state, id).title)
   expect(names).toEqual(['Herr Müller trinkt nie…', 'Herr Müller trinkt nie…'])
+})
+
+test('a caption that an insert has parted is cut like any other', () => {
+  const film = take('A', 0, 8)
+  const captions = track('t', [{ ...caption('u', 1, 'Guten Morgen'), duration: 6 }], { type: 'text' })
+  const state = run(
+    project([{ ...captions, syncLock: true }, track('t1', [film])], {
+      media: [{ id: 'street', name: 'street', type: 'video', duration: 2 }],
+    }),
+    { type: 'SET_SOURCE_MEDIA', payload: { mediaId: 'street' } },
+    { type: 'INSERT_FROM_SOURCE', payload: { targetTime: 3 } },
+    { type: 'SPLIT_ALL_AT_TIME', payload: { time: 7 } },
+  )
+  const ids = state.tracks[0]!.clips.map(({ id }) => id)
+  expect([ids.length, new Set(ids).size]).toEqual([3, 3])
 })

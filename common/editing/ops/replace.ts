@@ -1,5 +1,5 @@
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
-import { mapKeeping, withClips } from './find'
+import { findClip, mapKeeping, withClips } from './find'
 import { carryOver, type Replacements } from './links'
 
 /** Puts other clips in the place of some, and lets whatever named the old ones name the new. */
@@ -8,10 +8,13 @@ export function replaceClips(
   piecesOf: (clip: TimelineClip, track: TimelineTrack) => TimelineClip[] | undefined,
 ): EditorState {
   const replaced: Replacements = new Map()
+  /** Of a caption that an insert has parted, one half is called like a piece of the other. */
+  const alone = (piece: TimelineClip): TimelineClip =>
+    findClip(state.tracks, piece.id) ? alone({ ...piece, id: `${piece.id}_b` }) : piece
   const tracks = mapKeeping(state.tracks, (track) => {
     let changed = false
     const clips = (track.clips ?? []).flatMap((clip) => {
-      const pieces = piecesOf(clip, track)
+      const pieces = piecesOf(clip, track)?.map((piece) => (piece.id === clip.id ? piece : alone(piece)))
       if (!pieces) return [clip]
       changed = true
       replaced.set(clip.id, pieces)
