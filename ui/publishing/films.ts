@@ -10,7 +10,8 @@ export type PublishedFilm = Pick<
   'outputPath' | 'downloadName' | 'projectName' | 'localProject'
 >
 
-type Home = ProjectPlace & { name?: string }
+/** A copied project brings the films of its original along: they were written before it began. */
+type Home = ProjectPlace & { name?: string; began?: string }
 
 const lastPart = (path?: string | null) => path?.split(/[\\/]/).findLast(Boolean) ?? ''
 /** Renders that nobody named carry their time. */
@@ -30,9 +31,12 @@ export function runResultProjectName(film: PublishedFilm): string {
     .slice(0, TITLE_LETTERS)
 }
 
-async function rendersIn(folder: string): Promise<string[]> {
+const digitsOf = (time: string) => time.replaceAll(/\D/g, '').slice(0, 14)
+
+async function rendersIn(folder: string, began = ''): Promise<string[]> {
   const listing = await globalThis.desktopApi?.fs.listDir(folder).catch(() => null)
-  return listing?.success ? listing.entries.map((name) => `${folder}/${name}`) : []
+  const isOwn = (name: string) => digitsOf(WRITTEN_AT.exec(name)?.[0] ?? began) >= digitsOf(began)
+  return listing?.success ? listing.entries.filter(isOwn).map((name) => `${folder}/${name}`) : []
 }
 
 /** Films of a project that were exported, wherever they went; of all others those since the application started. */
@@ -44,8 +48,8 @@ async function exportedFilms(home: ProjectPlace, ofAll: boolean): Promise<string
 }
 
 /** Finished films that people may mean, the newest first, but before them those on their way. */
-async function filmsToPublish({ name, ...home }: Home, ofAll: boolean): Promise<PublishedFilm[]> {
-  const renders = home.projectPath ? await rendersIn(`${home.projectPath}/Renders`) : []
+async function filmsToPublish({ name, began, ...home }: Home, ofAll: boolean): Promise<PublishedFilm[]> {
+  const renders = home.projectPath ? await rendersIn(`${home.projectPath}/Renders`, began) : []
   // Also those that people chose: how far they are is seen here alone, and only here can they be stopped.
   const sent = posts.get().flatMap((post) => (isUnderWay(post) ? post.filePath : []))
   const all = new Set([...sent, ...(await exportedFilms(home, ofAll)), ...renders])

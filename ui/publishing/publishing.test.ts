@@ -59,8 +59,9 @@ test('a film that is finished while somebody wants to post it can be posted, and
   change(queue)
   await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(2))
   queue.pop()
-  entries = ['2026-11-02_10-20-30_Meer MP4 1080p-1.mp4']
-  followFilms({ projectPath: '/p', name: 'Meer' }, true, told)
+  // The first one came along from the episode that this project was copied from.
+  entries = ['2026-10-26_09-00-00_Berg MP4 1080p-1.mp4', '2026-11-02_10-20-30_Meer MP4 1080p-1.mp4']
+  followFilms({ projectPath: '/p', name: 'Meer', began: '2026-11-01T08:00:00.000Z' }, true, told)
   await vi.waitFor(() => expect(told.mock.lastCall![0]).toHaveLength(3))
   expect(told.mock.lastCall![0].map(runResultProjectName)).toContain('Meer')
 

@@ -11,14 +11,15 @@ const together = (first: readonly PublishedFilm[], others: readonly PublishedFil
 /** Finished films of the open project, and those that the user adds; null until they are known. */
 export function useFilms(multiple: boolean) {
   const { view, getState } = useEditor()
-  const { currentProjectPath: projectPath, projectId } = view.get()
+  const { currentProjectPath: projectPath, projectId, projectManifest } = view.get()
+  const began = projectManifest?.created_at
   const [films, setFilms] = useState<readonly PublishedFilm[] | null>(null)
   useEffect(
     () =>
-      followFilms({ projectPath, projectId, name: getState().projectName }, multiple, (found) =>
+      followFilms({ projectPath, projectId, began, name: getState().projectName }, multiple, (found) =>
         setFilms((known) => together(known ?? [], found)),
       ),
-    [projectPath, projectId, getState, multiple],
+    [projectPath, projectId, began, getState, multiple],
   )
   /** Answers the added ones, which stand first from then on. */
   async function choose(): Promise<readonly PublishedFilm[]> {
