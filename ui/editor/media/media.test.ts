@@ -642,7 +642,7 @@ test('a sound that is dragged out of a web page is written into the project, sin
   expect(missingFrom).toHaveBeenCalledWith(written[0])
 })
 
-test('all files of one import are copied, whatever is chosen for the next one meanwhile', async () => {
+test('all files of one import are copied, whatever is chosen for the next one meanwhile; made ones always come in', async () => {
   const opened = openEditor('/p', project([]))
   const modes: string[] = []
   const editor = bringingIn(opened, {
@@ -659,7 +659,12 @@ test('all files of one import are copied, whatever is chosen for the next one me
     Array.from({ length: 8 }, (_, nr) => song(nr)),
     editor,
   )
-  expect(modes).toEqual(Array(8).fill('copy'))
+  expect(modes.splice(0)).toEqual(Array(8).fill('copy'))
+  // What was made in the project goes wherever that goes.
+  const film = { ...song(10), path: '/p/Renders/10.mp3' }
+  const filled = { ...song(11), path: '/p/Renders/11.mp3', isPassing: true }
+  await importSources([song(9), film, filled], editor)
+  expect(modes).toEqual(['link', 'copy', 'move'])
 })
 
 test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {

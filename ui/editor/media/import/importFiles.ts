@@ -1,7 +1,7 @@
 import { fewOf } from '@/common/async'
 import { generateId, pick } from '@/common/basics'
 import { type EditorAction, type OpenProject, syncedReducer } from '@/common/editing'
-import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
+import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import {
   type AssetRecord,
   type EditorState,
@@ -161,7 +161,8 @@ async function register(
   const known = await findKnown(api, editor, folder, path)
   if (known) return known
   const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
-  const mode = staysOutside || !source.path ? 'link' : source.isPassing ? 'move' : 'copy'
+  const isOutside = !withSlashes(path).startsWith(`${withSlashes(folder)}/`)
+  const mode = source.isPassing ? 'move' : (staysOutside && isOutside) || !source.path ? 'link' : 'copy'
   const answer = await api.assetAPI.import(folder, path, mode, facts)
   if (answer.success) {
     const { codec, audio_codec } = answer.metadata

@@ -3,7 +3,7 @@ import { desktop } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { importSources } from './importFiles'
 
-/** Takes a film that was just made into the media, and from where it was made, unless the project only links media. */
+/** Takes a film that was just made into the media, and from where it was made. */
 export async function importRender(
   editor: EditorContextValue,
   { path, name, type }: { path: string; name: string; type: string },
