@@ -19,16 +19,11 @@ interface TextToolProps {
 }
 
 /** Enough to find a text that stands by itself. */
-const sceneOf = ({
-  canvasWidth: width,
-  canvasHeight: height,
-  currentTime: time,
-  tracks,
-}: Pick<TextToolProps, 'canvasWidth' | 'canvasHeight' | 'currentTime' | 'tracks'>): LayoutScene => ({
-  width,
-  height,
-  time,
-  tracks,
+const sceneOf = (tool: Omit<TextToolProps, 'unit'>): LayoutScene => ({
+  width: tool.canvasWidth,
+  height: tool.canvasHeight,
+  time: tool.currentTime,
+  tracks: tool.tracks,
   clips: [],
   fps: 30,
 })
