@@ -1,3 +1,4 @@
+import { storedList, storeJson } from '@/common/basics'
 import { createListeners } from '@/common/store'
 import { newChatId } from '@/making/chat/pieces'
 import { loadChatMessages, projectIdFromChatId, subscribeChatRemoval } from '@/making/chat/storage'
@@ -66,6 +67,20 @@ const withReturned = (first: string, more: string) =>
 /** Offers a request again that wasn't carried out. */
 export const returnPrompt = (chatId: string, text: string): void =>
   changeRoom(chatId, { returnedPrompt: withReturned(roomOf(chatId).returnedPrompt, text) })
+
+const KEY = 'videoeditor_on_its_way'
+let kept = '[]'
+/** What stands neither in a chat nor in its field: when the application ends now, it comes back into the field. */
+subscribeRooms(() => {
+  const texts = [...rooms].flatMap(([chatId, { returnedPrompt, sending }]) =>
+    [returnedPrompt, ...sending.map(({ text }) => text)].flatMap((text) => (text ? [[chatId, text]] : [])),
+  )
+  const now = JSON.stringify(texts)
+  if (now !== kept) storeJson(KEY, texts)
+  kept = now
+})
+for (const [chatId, text] of storedList<[string, string]>(KEY))
+  returnPrompt(projectIdFromChatId(chatId) ? chatId : draftId, text)
 
 export function forgetRoom(chatId: string): void {
   if (rooms.delete(chatId)) tellRooms()

@@ -504,3 +504,18 @@ test('a price is accepted by a plain yes, and never by what a model makes of oth
   void sendPrompt('ok, haun wir raus')
   await vi.waitFor(() => expect(answer).toBe(true), { timeout: 60_000 })
 })
+
+test('what was on its way into a chat when the application ended stands in its field again', async () => {
+  const chatId = newChat()
+  const page = () => {
+    vi.resetModules()
+    return import('./room')
+  }
+  const before = await page()
+  before.beginSending(chatId, 'Ein Film über Wale')
+  before.beginSending(chatId, 'Und Musik').standsInChat()
+  const after = await page()
+  expect(after.roomOf(chatId).returnedPrompt).toBe('Ein Film über Wale')
+  after.changeRoom(chatId, { returnedPrompt: '' })
+  expect((await page()).roomOf(chatId).returnedPrompt).toBe('')
+})
