@@ -64,7 +64,7 @@ test('work that can not be saved keeps the editor open, and is saved once its di
   if (existsSync(here)) renameSync(here, away)
   await rename('Reise')
   await page.click('[title="Zurück zum Dashboard"]')
-  await page.waitForSelector('text/gehen die letzten Änderungen verloren')
+  await page.waitForSelector('text/können die letzten Änderungen verloren gehen')
   await page.keyboard.press('Escape')
   await page.waitForSelector('[role=dialog]', { hidden: true })
   await page.locator('[role=status] button ::-p-text(Nicht gespeichert)').click()

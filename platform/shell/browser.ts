@@ -58,7 +58,7 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
         message: 'Möchtest du das Fenster wirklich schließen?',
         detail:
           [options.leavingNote?.(), await window.leavingNote()].filter(Boolean).join(' ') ||
-          'Nicht gespeicherte Änderungen gehen verloren.',
+          'Nicht gespeicherte Änderungen können verloren gehen.',
         buttons: ['Schließen', 'Abbrechen'],
         defaultId: 1,
       })) === 0,

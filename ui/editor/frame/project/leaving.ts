@@ -10,7 +10,7 @@ export async function mayLeaveWork(saver: ProjectSaver<unknown>): Promise<boolea
   if (saver.isDirty() && !(await saver.save(true)))
     return askConfirm({
       title: 'Nicht gespeichert',
-      text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
+      text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, können die letzten Änderungen verloren gehen. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
       confirmLabel,
     })
   if (Object.keys(lastingWork.get()).length === 0) return true
