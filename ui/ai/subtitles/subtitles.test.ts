@@ -248,9 +248,15 @@ it.each<[string, [number, string][], [number, string][]]>([
     type: 'UPDATE_CLIP_PROPS',
     payload: { clipId: 'cap_a_0000', props },
   })
-  const { tracks } = make(corrected, 'b', heard)
+  // A sentence that was cut away comes back when its clip is pulled out.
+  const cutAway = [{ id: 'cap_a_0002', type: 'text', start: 8, duration: 2, mediaId: 'm' } as const]
+  const shortened = { ...corrected, tracks: corrected.tracks.map((one) => ({ ...one, unsaid: cutAway })) }
+  const { tracks } = make(shortened as typeof corrected, 'b', heard)
   const captions = tracks.flatMap(({ clips }) => clips).sort((one, other) => one.start - other.start)
   expect(captions.map(({ start, props }) => [start, props?.text])).toEqual(expected)
+  const isSameSpeech = expected.some(([, text]) => text.endsWith('Mayr'))
+  const written = tracks.find(({ clips }) => clips.length > 0)!
+  expect(written.unsaid).toHaveLength(isSameSpeech ? 1 : 0)
 })
 
 it('a locked caption stays as it is, and all others are written anew around it', () => {
