@@ -1,4 +1,3 @@
-import { distinct } from '@/common/basics'
 import { withSlashes } from '@/common/media'
 
 /** Projects that are written into although no editor has them open: what is being made for them comes later. */
@@ -23,7 +22,7 @@ export async function whileAtWork<Result>(
 }
 
 /** What ends unfinished when the window is closed now; empty when nothing does. */
-export const lostNow = (): string => distinct([...works].map(({ lost }) => lost)).join(' ')
+export const lostNow = (): string => [...new Set([...works].map(({ lost }) => lost))].join(' ')
 
 const asFolder = (path: string) => `${withSlashes(path).replace(/\/+$/, '')}/`
 

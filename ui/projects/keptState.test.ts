@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { lostNow } from './atWork'
 import { ownProjectOf } from './keptState'
 
 const toast = vi.hoisted(() => ({ info: vi.fn(), success: vi.fn(), warning: vi.fn() }))
@@ -23,6 +24,8 @@ test('a state that gave way goes on under the name that its project has, also af
     timelineAPI: { load: async () => ({ success: true, timeline }), save },
   })
   ownProjectOf({ projectPath: '/p/Neues Projekt', version: 'turn_1' }).run()
+  // Whoever closes the window meanwhile is asked.
+  expect(lostNow()).not.toBe('')
   await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledOnce())
   expect(remove).toHaveBeenCalledWith('/p/Sommer (mein Stand) (2)', { force: true })
   toast.warning.mock.lastCall![2].run()

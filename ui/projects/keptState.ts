@@ -2,6 +2,7 @@ import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
+import { whileAtWork } from './atWork'
 import { loadProjects } from './list'
 
 interface KeptState {
@@ -42,7 +43,7 @@ async function makeProjectOf(state: KeptState): Promise<void> {
 /** For the message that tells where the state lies: in the application nothing else opens it. */
 export const ownProjectOf = (state: KeptState) => ({
   label: 'Eigenes Projekt daraus machen',
-  run: () => void makeProjectOf(state),
+  run: () => void whileAtWork(state.projectPath, () => makeProjectOf(state)),
 })
 
 const OTHER_KEPT =

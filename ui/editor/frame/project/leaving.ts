@@ -13,10 +13,7 @@ export async function mayLeaveWork(saver: ProjectSaver<unknown>): Promise<boolea
       text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, können die letzten Änderungen verloren gehen. „Datei“ › „Speichern unter…“ legt es an einem anderen Ort ab.`,
       confirmLabel,
     })
-  if (Object.keys(lastingWork.get()).length === 0) return true
-  return askConfirm({
-    title: 'Noch nicht fertig',
-    text: 'An einem Clip wird noch gearbeitet. Wenn du das Projekt jetzt verlässt, geht das verloren.',
-    confirmLabel,
-  })
+  const text = 'An einem Clip wird noch gearbeitet. Wenn du das Projekt jetzt verlässt, geht das verloren.'
+  const isAtWork = Object.keys(lastingWork.get()).length > 0
+  return !isAtWork || askConfirm({ title: 'Noch nicht fertig', text, confirmLabel })
 }
