@@ -147,7 +147,8 @@ export function placeCaptions(
     ? actionWith('UPDATE_TRACK', { trackId: free.id, updates: { clips: [...free.clips, ...clips] } })
     : actionWith('ADD_TRACK', { track: { ...track, clips }, position: 0 })
   // They would come back with what is pulled out of the new recording.
-  const unsaid = corrected.isOtherSpeech ? own.filter((track) => track.unsaid?.length) : []
+  const isOther = corrected.isOtherSpeech || doubtful.length > 0
+  const unsaid = isOther ? own.filter((track) => track.unsaid?.length) : []
   const actions = [
     ...unsaid.map(({ id }) => actionWith('UPDATE_TRACK', { trackId: id, updates: { unsaid: [] } })),
     ...(old.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []),
