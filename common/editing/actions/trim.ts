@@ -24,6 +24,7 @@ import { followMoves, isBoundToPicture, movesBetween, pictureOf, soundsOf } from
 import { isHeld } from '../ops/locks'
 import { onSamePictures } from '../ops/moments'
 import { replaceClips } from '../ops/replace'
+import { picturesOf, pieceWithin, voicesOn } from '../ops/takes'
 import { nudgeEdge, resized } from '../ops/trim'
 import { leaving, merging, step } from '../reducer/definition'
 
@@ -140,11 +141,11 @@ const trimAway = (side: 'start' | 'end') =>
     const sounds = new Set(side === 'end' ? soundsOf(state, clipId) : [])
     const closed = resized(state, found, { ...trimmed, start }, true)
     return replaceClips(closed, (one, on) => {
+      if (!sounds.has(one.id) || isHeld(on, one)) return undefined
+      const voice = voicesOn(on, picturesOf(state.linkedPairs)).get(one)!
       // Of a voice that goes on behind its picture, as much is heard behind the new end.
-      const late = clipEnd(one) - clipEnd(clip)
-      if (late < SAME_TIME_S || !sounds.has(one.id) || isHeld(on, one)) return undefined
-      const duration = time + late - one.start
-      return duration > SAME_TIME_S ? [withEnd(one, duration)] : []
+      const end = time + clipEnd(voice) - clipEnd(clip)
+      return end > time + SAME_TIME_S ? pieceWithin(withEnd(voice, end - voice.start), voice, one) : undefined
     })
   }
 

@@ -17,12 +17,12 @@ export function replaceClips(
       const pieces = piecesOf(clip, track)?.map((piece) => (piece.id === clip.id ? piece : alone(piece)))
       if (!pieces) return [clip]
       changed = true
-      replaced.set(clip.id, pieces)
+      if (pieces.length !== 1 || pieces[0]!.id !== clip.id) replaced.set(clip.id, pieces)
       return pieces
     })
     return changed ? withClips(track, clips) : track
   })
-  return replaced.size ? carryOver({ ...state, tracks }, replaced) : state
+  return tracks === state.tracks ? state : carryOver({ ...state, tracks }, replaced)
 }
 
 /** Puts one clip in the place of the first of several; sounds, parents and mattes of all of them are its own now. */
