@@ -51,6 +51,15 @@ test.each([
   expect(dryRun(state, [step(type, payload)]).results[0]).toMatchObject(result)
 })
 
+test('clips that fade into each other on one track can be cut like all others', () => {
+  const faded = project([track('v2', [clip('a', 0, 4), clip('b', 3, 4)])])
+  const steps = [
+    step('SPLIT_CLIP', { clipId: 'b', splitTime: 5 }),
+    step('LIFT_RANGE', { inTime: 1, outTime: 2 }),
+  ]
+  expect(dryRun(faded, steps).results.map(({ status }) => status)).toEqual(['ok', 'ok'])
+})
+
 test('each step sees what the ones before it did, and the project stays as it is', () => {
   const before = structuredClone(state)
   const { results, report } = dryRun(state, [

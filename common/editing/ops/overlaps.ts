@@ -1,4 +1,4 @@
-import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, type TimelineClip, uncutId } from '@/common/project'
 
 const ROUNDING = 1e-6
 
@@ -15,7 +15,8 @@ export const overlapsOn = (clips: readonly TimelineClip[]): Pair[] => {
   return found
 }
 
-export const keyOf = ([one, other]: Pair) => `${one.id} ${other.id}`
+/** The pieces of two that lay on each other may do so too. */
+export const keyOf = ([one, other]: Pair) => `${uncutId(one.id)} ${uncutId(other.id)}`
 
 /** The first two clips that a change has laid onto each other. */
 export function newOverlap(before: EditorState, after: EditorState): Pair | undefined {
