@@ -67,7 +67,7 @@ function consequenceAt(parts: readonly string[]): number {
   return at < 0 ? parts.length : at
 }
 
-function reasonFor(raw: string): string | undefined {
+export function reasonFor(raw: string): string | undefined {
   if (LACKS_FFMPEG.test(raw)) return NO_FFMPEG
   const program = NOT_STARTED.exec(raw)?.[1]
   if (program) return programMissing(program)

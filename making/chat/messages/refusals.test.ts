@@ -12,4 +12,6 @@ test.each([
     'Das geht nur von Hand.',
   ],
   [GONE, GONE],
+  ["ENOSPC: no space left on device, open '/p/a.mp4'", 'Der Datenträger ist voll.'],
+  ['clip a has no effect instance b — known: c', 'Das Gemeinte gibt es im Projekt nicht.'],
 ])('“%s” is told to people as “%s”', (error, told) => expect(refusalInWords(error)).toBe(told))

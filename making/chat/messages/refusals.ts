@@ -1,4 +1,4 @@
-import { inWords, isGerman } from '@/common/reasons'
+import { inWords, isGerman, reasonFor } from '@/common/reasons'
 
 /** Whoever says no is shown no failure. */
 export const DECLINED = 'Du hast das abgelehnt.'
@@ -11,7 +11,7 @@ const REASONS: readonly [RegExp, string][] = [
   [/^clip .* not found|clipId.* (is|are) required/i, 'Der gemeinte Clip wurde nicht gefunden.'],
   [/^track .* not found/i, 'Die gemeinte Spur wurde nicht gefunden.'],
   [/^media .* not found|needs mediaId/i, 'Das gemeinte Medium wurde nicht gefunden.'],
-  [/not found/i, 'Das Gemeinte gibt es im Projekt nicht.'],
+  [/not found|no effect instance/i, 'Das Gemeinte gibt es im Projekt nicht.'],
   [/overlap|would lie on|is taken|start it at/i, 'An dieser Stelle liegt schon ein anderer Clip.'],
   [/outside clip range|lies? outside/i, 'Die Stelle liegt nicht in diesem Clip.'],
   [/would change nothing|no effect/i, 'Das hätte nichts verändert.'],
@@ -28,4 +28,5 @@ const REASONS: readonly [RegExp, string][] = [
 const OTHER = 'Die Angaben des Sprachmodells passten nicht zum Projekt.'
 
 export const refusalInWords = (error: string): string =>
-  REASONS.find(([pattern]) => pattern.test(error))?.[1] ?? (isGerman(error) ? inWords(error) : OTHER)
+  REASONS.find(([pattern]) => pattern.test(error))?.[1] ??
+  (isGerman(error) || reasonFor(error) ? inWords(error) : OTHER)
