@@ -58,13 +58,13 @@ test('a clip that plays a film of its look shows the other file that its recordi
 test('a missing film gets another file also where a locked clip was measured on it', () => {
   const measured = { locked: true, props: { autoExposure: { faces: [[0, 1]] } } }
   const state = project([track('v', [clip('A', 0, 4, measured)])], {
-    media: [{ id: 'm', name: 'm', type: 'video', path: '/alt.mp4' }],
+    media: [{ id: 'm', name: 'm', type: 'video', path: '/alt.mp4', sourceUrl: 'https://a.b/alt', said: [] }],
   })
   const other = { id: 'm', name: 'm', type: 'video' as const }
   const payload = { mediaId: 'm', newPath: '/neu.mp4', other }
   const { media, tracks } = run(state, { type: 'RELINK_MEDIA', payload })
   expect([media[0], tracks[0]!.clips[0]]).toMatchObject([
-    { path: '/neu.mp4' },
+    { path: '/neu.mp4', sourceUrl: undefined, said: undefined },
     { path: '/neu.mp4', locked: true },
   ])
 })

@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, pick } from '@/common/basics'
 import { toLocalMediaUrl, withTexts } from '@/common/media'
 import {
   type ConformStatus,
@@ -55,7 +55,8 @@ function withoutOrigins(item: MediaItem, mediaId: string): MediaItem {
 }
 
 function relink(state: EditorState, { mediaId, newPath, pace, other }: Relink): EditorState {
-  const updates = other && { width: other.width, height: other.height }
+  // Where the old one came from, and what a narrator said in it, would be taken for this one's.
+  const updates = other && { ...pick(other, ['width', 'height']), sourceUrl: undefined, said: undefined }
   const followed = replaceFile(state, { mediaId, path: newPath, pace, updates })
   if (followed === state) return state
   const before = state.media.find(({ id }) => id === mediaId)
