@@ -6,6 +6,11 @@ test.each([
   ['[youtube] x1: Sign in to confirm your age', /Erwachsene/],
   ['[tiktok] 7: HTTP Error 429: Too Many Requests', /zu viele Anfragen/],
   ['[youtube] x1: Video unavailable', /gibt es dort nicht mehr/],
+  [
+    '[youtube] x1: unable to download video data: HTTP Error 403: Forbidden',
+    /ließ sich von dieser Seite nicht/,
+  ],
+  ['[youtube] x1: unable to write data: [Errno 28] No space left on device', /^Der Datenträger ist voll/],
   ['not one video (a channel, playlist or profile)', /eines einzelnen/],
   ['[generic] Something odd happened', /ließ sich von dieser Seite nicht laden/],
   ['getaddrinfo ENOTFOUND gibtsnicht.invalid', /nicht erreichbar|keine Verbindung|gibt es nicht/],

@@ -1,4 +1,4 @@
-import { inWords } from '@/common/reasons'
+import { inWords, reasonFor } from '@/common/reasons'
 
 /** What sites and the program that loads from them say, by the first that fits. */
 const REASONS: readonly (readonly [said: RegExp, reason: string])[] = [
@@ -13,11 +13,11 @@ const REASONS: readonly (readonly [said: RegExp, reason: string])[] = [
     'Die Seite bekommt zu viele Anfragen. Versuche es in ein paar Minuten noch einmal.',
   ],
   [/not one video/i, 'Der Link führt zu vielen Videos. Nimm den eines einzelnen.'],
-  [/your country|geo.?restrict/i, 'Das Video ist in deinem Land gesperrt.'],
-  [/unavailable|HTTP Error 4\d\d|removed|does not exist/i, 'Das Video gibt es dort nicht mehr.'],
+  [/your country|geo.?restrict|HTTP Error 451/i, 'Das Video ist in deinem Land gesperrt.'],
+  [/video (is )?unavailable|Error 4(04|10)|removed|does not exist/i, 'Das Video gibt es dort nicht mehr.'],
   [/unsupported url|no video|unable to extract/i, 'Unter diesem Link findet sich kein Video.'],
-  [/^\[[\w:+.-]+\] /, 'Das Video ließ sich von dieser Seite nicht laden.'],
+  [/^\[[\w:+.-]+\] |HTTP Error/, 'Das Video ließ sich von dieser Seite nicht laden.'],
 ]
 
 export const linkReason = (error: string): string =>
-  REASONS.find(([said]) => said.test(error))?.[1] ?? inWords(error)
+  reasonFor(error) ?? REASONS.find(([said]) => said.test(error))?.[1] ?? inWords(error)
