@@ -81,7 +81,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
   const latestSelection = useRef(selection)
   latestSelection.current = selection
 
-  const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh, create } = projects
+  const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh } = projects
   const { show, showUndo, dismiss } = toasts
   // Back from the editor, the open project looks different.
   useEffect(() => {
@@ -193,7 +193,6 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
     ({ id, path, cloudOnly }) => moving.includes(id) && path && !cloudOnly,
   )
   const addProject = async (project: NewProject) => {
-    create(project)
     show(`Projekt "${project.name}" erstellt`, 'success', 3000)
     onOpenProject(project.projectPath)
     // The host knows more of it, such as its folder.

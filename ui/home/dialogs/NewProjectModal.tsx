@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { asFolderName, namesFromListing, takenNames, uniqueProjectName } from '@/common/names'
 import type { Resolution } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
-import { type HomeProjectEntry, pastDeletions } from '@/ui/projects'
+import { enterProject, type HomeProjectEntry, pastDeletions } from '@/ui/projects'
 import { newProjectRate } from '@/ui/settings'
 import { Button, ChoiceField, DialogFooter, Modal, TextInput } from '@/ui/shell/kit'
 import { takeUnlessOver } from '@/ui/shell/store'
@@ -109,7 +109,9 @@ export function NewProjectModal(props: NewProjectModalProps) {
       const project = await makeProject()
       if (!project) return
       setCreated(name)
-      await onCreate({ name: asFolderName(name), resolution, fps, projectType, ...project })
+      const entry = { name: asFolderName(name), resolution, fps, projectType, ...project }
+      enterProject(entry)
+      await onCreate(entry)
       onClose()
     } catch (error) {
       globalToast.error(`Fehler: ${messageOf(error)}`)
