@@ -20,6 +20,7 @@ function cleanedVoice(clip: TimelineClip, place: Place, length: number): Timelin
 }
 
 interface Made {
+  mediaId?: string
   /** The second of the source with which it begins. */
   begins?: number
   /** The seconds of the source that a cleaned voice has; null for all. */
@@ -53,11 +54,12 @@ const MADE_OF_PHOTOS: typeof MADE = {
   aiUpscale: 'Upscaler',
 }
 
-/** Which tools made something for a clip that belongs to its source, and costs what it did to have again. */
-export function madeForSource({ type, props }: TimelineClip): string[] {
+/** Which tools made such media for a clip that belong to its source, and cost what they did to have again. */
+export function madeForSource({ type, props }: TimelineClip, isSuch: (mediaId: string) => boolean): string[] {
   const names = type === 'image' ? MADE_OF_PHOTOS : MADE
-  const made = Object.keys(props?.quality ?? {}).flatMap((name) => names[name] || [])
-  return [...new Set([...made, ...(props?.enhancedAudioSrc ? [MADE.aiVoiceIsolate!] : [])])]
+  const quality = Object.entries((props?.quality ?? {}) as Record<string, Made>)
+  const made = quality.flatMap(([name, { mediaId = '' }]) => (isSuch(mediaId) && names[name]) || [])
+  return [...made, ...(props?.enhancedAudioSrc && isSuch('') ? [MADE.aiVoiceIsolate!] : [])]
 }
 
 /** What tools made of the source, or to be heard with it, and may still be laid onto the timeline. */

@@ -40,11 +40,16 @@ test('a new recording is brought to the loudness of the old one, and what belong
     mediaId: 'alt',
     ...sourceRange(0, 4),
     audio: { effects: { autoLevel } },
-    props: { enhancedAudioSrc: 'voice.wav', quality: { aiStems: { begins: 0 } } },
+    props: {
+      enhancedAudioSrc: 'voice.wav',
+      quality: { aiStems: { begins: 0 }, aiDubbedSound: { mediaId: 'en' } },
+    },
     bezierMasks: [{ id: 'm', name: 'Gesicht', vertices: [], keyframes: { vertices: moments } }],
   })
   const media = [recording('alt', 4), recording('neu', 4)]
-  const { history } = openEditor('/p', project([track('t', [old], { type: 'audio' })], { media }))
+  const translated = track('en', [clip('b', 0, 4, { type: 'audio', mediaId: 'en' })], { type: 'audio' })
+  const film = project([track('t', [old], { type: 'audio' }), translated], { media })
+  const { history } = openEditor('/p', film)
   const warn = vi.spyOn(globalToast, 'warning').mockImplementation(() => {})
   const editor = { ...history, view: { get: () => ({}) } } as unknown as EditorContextValue
   await replaceSource(editor, [old], media[1]!)
@@ -52,8 +57,9 @@ test('a new recording is brought to the loudness of the old one, and what belong
   await vi.waitFor(() => expect(levelNow()).toMatchObject({ targetLUFS: -23, enabled: true }))
   expect(levelNow()).not.toMatchObject({ offsetDb: 7 })
   expect(warn).toHaveBeenCalledWith(
-    expect.stringMatching(/„Spuren trennen“ und „Stimme optimieren“.*„neu.wav“/),
+    expect.stringMatching(/^Was „Spuren trennen“ und „Stimme optimieren“.*„neu.wav“/),
   )
+  expect(warn).toHaveBeenCalledWith(expect.stringMatching(/^Im Film bleibt, was „Ton übersetzen“/))
   expect(warn).toHaveBeenCalledWith(expect.stringMatching(/Masken folgen weiter der alten Aufnahme/))
   expect(history.historyStack.at(-1)!.actionLabel).toBe('Quelle ersetzen')
   history.undo()

@@ -199,10 +199,19 @@ export function measureAnew(before: EditorState, item: MediaItem, step: EditOpti
       measureAnew(old, clip, project)?.catch((error) =>
         globalToast.error(`„${item.name}“ konnte nicht gemessen werden: ${inWords(error)}`),
       )
-  const tools = [...new Set(changed.flatMap(([old]) => madeForSource(old)))].map((name) => `„${name}“`)
-  if (tools.length > 0)
+  const played = new Set(clipsOfFilm(project.state()).map(({ mediaId }) => mediaId))
+  const toolsFor = (isPlayed: boolean) => {
+    const made = changed.flatMap(([old]) => madeForSource(old, (id) => played.has(id) === isPlayed))
+    return new Intl.ListFormat('de').format(new Set(made.map((name) => `„${name}“`)))
+  }
+  const [left, lost] = [!relinkedId && toolsFor(true), toolsFor(false)]
+  if (left)
     globalToast.warning(
-      `Was ${new Intl.ListFormat('de').format(tools)} für die alte Aufnahme gemacht hat, fehlt jetzt. Wiederhole es für „${item.name}“, wenn du es brauchst.`,
+      `Im Film bleibt, was ${left} für die alte Aufnahme gemacht hat. Lösche es, wenn es zu „${item.name}“ nicht passt.`,
+    )
+  if (lost)
+    globalToast.warning(
+      `Was ${lost} für die alte Aufnahme gemacht hat, fehlt jetzt. Wiederhole es für „${item.name}“, wenn du es brauchst.`,
     )
   if (changed.some(([, { bezierMasks }]) => bezierMasks?.some(({ keyframes }) => keyframes?.vertices?.[1])))
     globalToast.warning(
