@@ -54,7 +54,7 @@ const IS_BEYOND_PLAN = /\b(subscription|upgrade|your (current )?plan)\b/i
 
 /** A picture that can be read may still have a size that nobody takes. */
 const IS_UNREADABLE =
-  /^(?!.*(video|audio|ratio|resolution|dimension|width|height|pixel|size|auflösung)).*(image|picture|bild|decode)/is
+  /^(?!.*(video|audio|ratio|resolution|dimension|width|height|pixel|size|small|auflösung)).*(image|picture|bild|decode)/is
 
 /** Such refusals also speak of keys, credits and pictures. */
 const IS_UNWANTED = /moderat|safety|content.?policy|\bflagged\b/i
@@ -81,9 +81,12 @@ const RULES: readonly Rule[] = [
       `Dein Tarif bei ${label} lässt das nicht zu. Ändere ihn dort, oder lösche dort, was du nicht mehr brauchst.`,
   ],
   [
-    (status, text) => status === 401 || status === 403 || /api.?key/i.test(text),
-    (label) =>
-      `${label} nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „${keyPageOf(label)}“.`,
+    (status, text) =>
+      status === 401 || (status === 403 && !/\bregion\b/i.test(text)) || /api.?key/i.test(text),
+    (label, text) =>
+      /permission|\bscopes?\b|verified/i.test(text)
+        ? `${label} kennt den Schlüssel, er darf das aber noch nicht. Schalte es in deinem Konto dort frei.`
+        : `${label} nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „${keyPageOf(label)}“.`,
   ],
   [
     (status, text) => status === 404 && /\b(poll|task|job)\b|(^|request )not found/i.test(text),
@@ -91,7 +94,8 @@ const RULES: readonly Rule[] = [
   ],
   [
     (status) => status === 429,
-    (label) => `${label} bekommt zu viele Anfragen. Versuche es gleich noch einmal.`,
+    (label, text) =>
+      `${label} bekommt zu viele Anfragen. Versuche es ${/\bdaily\b/i.test(text) ? 'morgen' : 'gleich'} noch einmal.`,
   ],
   [
     (_status, _text, said) => IS_UNREADABLE.test(said),

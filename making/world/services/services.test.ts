@@ -69,6 +69,10 @@ it.each([
     },
     'Dein Tarif bei ElevenLabs',
   ],
+  [
+    { message: 'ElevenLabs clone error (401)', cause: new Error('The API key is missing the permission x.') },
+    'ElevenLabs kennt den Schlüssel, er darf das aber noch nicht',
+  ],
   [{ message: 'ElevenLabs dubbing error (413)' }, 'nimmt so große Dateien nicht an'],
 ])('says in German what a voice was refused for: %o', (fault, words) => {
   const said = services.explainFailure(Object.assign(new Error(), fault))
@@ -96,6 +100,13 @@ it.each([
     'nimmt höchstens 5000 Zeichen auf einmal',
   ],
   [400, 'Kling error (400)', { message: 'The prompt is too long' }, 'nimmt so lange Texte nicht auf einmal'],
+  [400, 'fal error (400)', { detail: 'Image too small, at least 300' }, 'abgelehnt: „Image too small'],
+  [
+    429,
+    'Runway error (429)',
+    { error: 'You have reached your daily limit.' },
+    'Versuche es morgen noch einmal.',
+  ],
   [
     0,
     'Video generation failed: Frame too dark to animate',
