@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { apiRequest } from '@/making/world/proxy'
 import { alignmentToWords, generateSpeech, generateSpeechWithTimestamps, getSubscription } from './elevenlabs'
+import { createDefaultTts } from './service'
 import { synthesiseScript } from './speakScript'
 import type { TtsService } from './types'
 
@@ -91,4 +92,13 @@ it('reads words and what is left of the quota', async () => {
   ])
   answer(200, { character_count: 12_000, character_limit: 10_000, next_character_count_reset_unix: 1 })
   expect(await getSubscription()).toMatchObject({ remaining: 0, resetsAt: '1970-01-01T00:00:01.000Z' })
+})
+
+it('takes a key that may speak, though it may not tell what is left', async () => {
+  const { preflight } = await createDefaultTts({ hasKey: (name) => name === 'elevenlabs' })
+  const message = 'The API key you used is missing the permission user_read to execute this operation.'
+  answer(401, bytes({ detail: { status: 'missing_permissions', message } }))
+  expect(await preflight({ chars: 10 })).toEqual({ elevenlabs: { ok: true } })
+  answer(401, bytes({ detail: { status: 'invalid_api_key', message: 'Invalid API key' } }))
+  expect(await preflight({ chars: 10 })).toMatchObject({ elevenlabs: { ok: false, faultCode: 'auth' } })
 })

@@ -171,6 +171,7 @@ async function elevenLabsState({ elevenlabs }: Clients, chars: number): Promise<
     return { ok: false, faultCode: 'quota', remaining, limit, resetsAt, reason }
   } catch (error) {
     const { faultCode = 'unreachable', message } = error as VoiceFault
-    return { ok: false, faultCode, reason: message }
+    // A key may be allowed to speak, but not to tell what is left.
+    return /\buser_read\b/.test(message) ? { ok: true } : { ok: false, faultCode, reason: message }
   }
 }
