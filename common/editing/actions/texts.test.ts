@@ -96,6 +96,16 @@ test('a name and a caption out of whose film a word is cut are each still one, w
   expect([duration, captionData?.words?.at(-1)?.end]).toEqual([1.5, last.end - 0.5])
 })
 
+test.each(['LIFT_RANGE', 'EXTRACT_RANGE'] as const)(
+  'a caption that begins a little before its picture goes with it by %s',
+  (type) => {
+    const said = track('said', [caption('A', 1, 'Hallo'), caption('B', 3.88, 'Guten Tag')], { type: 'text' })
+    const film = track('film', [clip('a', 0, 4), clip('b', 4, 4)])
+    const state = run(project([said, film]), { type, payload: { inTime: 4, outTime: 8 } })
+    expect(state.tracks[0]!.clips.map(({ id }) => id)).toEqual(['A'])
+  },
+)
+
 test('a score changes with its goals, also when a break before them is cut out of the match', () => {
   const sourceTextKeyframes = ['0:0', '1:0', '2:0'].map((value, i) => ({ time: i * 20, value }))
   const score = { ...title('S', 0, '0:0'), duration: 60, sourceTextKeyframes }

@@ -1,5 +1,6 @@
 import { isCaption } from '@/common/captions'
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { READ_S } from '../along/film/fitted'
 import { pieceOf } from './cut'
 import { withEnd } from './edges'
 import { editTime } from './editTime'
@@ -80,8 +81,11 @@ function lift(
   isMeant: (clip: TimelineClip, track: TimelineTrack) => boolean,
   restOf = outsideRange,
 ): EditorState {
+  // A caption often begins a little before its speaker is seen.
+  const isSeen = (clip: TimelineClip) => (piece: TimelineClip) =>
+    clip.type !== 'text' || piece.duration >= Math.min(READ_S, clip.duration)
   const lifted = replaceClips(state, (clip, track) =>
-    isMeant(clip, track) ? restOf(clip, range, ['_liftL', '_liftR']) : undefined,
+    isMeant(clip, track) ? restOf(clip, range, ['_liftL', '_liftR'])?.filter(isSeen(clip)) : undefined,
   )
   return lifted === state ? state : { ...lifted, selectedClipId: null, selectedClipIds: [] }
 }
