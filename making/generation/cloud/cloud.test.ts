@@ -312,6 +312,12 @@ describe('the words of OpenAI', () => {
     cloud.refusals.push({ service: 'openai', status: 200, json })
     expect(await ended(clients.openai.reachable())).toMatchObject({ ok, errorCode: ok ? null : 'gone' })
   })
+
+  it('that a key may speak though it may not look at the models', async () => {
+    const message = 'You have insufficient permissions for this operation. Missing scopes: api.model.read.'
+    cloud.refusals.push({ service: 'openai', status: 403, json: { error: { message } } })
+    expect(await ended(clients.openai.reachable())).toMatchObject({ ok: true })
+  })
 })
 
 it('a status that stands only in the words is understood too', async () => {

@@ -183,22 +183,20 @@ export function speechError(answer: ApiAnswer): SpeechFault {
   return new Error(`OpenAI TTS error (${status})${message ? `: ${message}` : ''}`)
 }
 
+const THERE = { ok: true, error: null, errorCode: null }
+
 export async function reachable(): Promise<{ ok: boolean; error: string | null; errorCode: string | null }> {
   if (!openai.isAvailable()) return { ok: false, error: 'kein OpenAI-API-Key', errorCode: null }
   const answer = await openai.request<{ data?: { id: string }[] }>('/models')
   if (answer.status === 200) {
     const { data = [] } = answer.body
     const isGone = data.length > 0 && !data.some(({ id }) => SPEECH_MODELS.some((model) => model === id))
-    return isGone
-      ? { ok: false, error: NO_VOICES, errorCode: 'gone' }
-      : { ok: true, error: null, errorCode: null }
+    return isGone ? { ok: false, error: NO_VOICES, errorCode: 'gone' } : THERE
   }
   const { message, faultCode } = speechError(answer)
-  return {
-    ok: false,
-    error: message,
-    errorCode: answer.errorCode ?? faultCode ?? String(answer.status),
-  }
+  // A key may be allowed to speak, but not to look at the models.
+  if (/\bmodel\.read\b/.test(message)) return THERE
+  return { ok: false, error: message, errorCode: answer.errorCode ?? faultCode ?? String(answer.status) }
 }
 
 export { generateImage } from './openaiImages'
