@@ -92,13 +92,12 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const hardware = useLoaded(hardwareEncoder)
   const [project] = useState(() => {
     const state = withNestsOpen(exportedState(getState()))
-    const { fps, projectName, tracks, captionExportMode } = state
+    const { fps, projectName, tracks } = state
     return {
       hints: [compositionInWords(getState()), partInWords(state), soloInWords(state)],
       name: projectName,
       fps: fps || 30,
       hdr: proposedHdr(state),
-      captions: captionWishOf(captionExportMode),
       hasTexts: captionCues(tracks).length > 0,
       hasCaptions: hasCaptions(tracks),
       loudness: { ...DEFAULT_LOUDNESS_TARGET, ...state.loudnessTarget },
@@ -117,11 +116,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     () => editorSettings.get('export.hardwareAcceleration') !== false,
   )
   const [matchLoudness, setMatchLoudness] = useState(() => loadLastExport().matchLoudness ?? false)
-  const [captions, setCaptions] = useState(project.captions)
-  const changeCaptions = (wish: CaptionWish) => {
-    setCaptions(wish)
+  const captions = captionWishOf(useEditorSelector((state) => state.captionExportMode))
+  const changeCaptions = (wish: CaptionWish) =>
     dispatch({ type: 'SET_CAPTION_EXPORT_MODE', payload: captionModeOf(wish) })
-  }
 
   const preset = findExportPreset(settings.presetId)
   const format = findFormat(settings.format)!

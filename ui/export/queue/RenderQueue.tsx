@@ -4,7 +4,7 @@ import { withNestsOpen } from '@/common/editing'
 import { isUnfinished } from '@/common/export'
 import { canvasOf, computeTracksDuration, MAIN_COMPOSITION_ID } from '@/common/project'
 import { askName } from '@/ui/editor/kit'
-import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import {
   Button,
   ChoiceRow,
@@ -61,15 +61,10 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const duration = durationOf(compositionId)
   const [range, setRange] = useState({ start: 0, end: duration })
   const [passes, setPasses] = useState<RenderQueueJob['renderPasses']>(['beauty'])
-  const [captions, setCaptions] = useState(() => {
-    const { captionExportMode, tracks } = withNestsOpen(getState())
-    return hasCaptions(tracks) ? captionWishOf(captionExportMode) : null
-  })
-  const showCaptions = (inPicture: boolean) => {
-    const wish = { ...captions!, inPicture }
-    setCaptions(wish)
-    dispatch({ type: 'SET_CAPTION_EXPORT_MODE', payload: captionModeOf(wish) })
-  }
+  const [canHide] = useState(() => hasCaptions(withNestsOpen(getState()).tracks))
+  const captions = captionWishOf(useEditorSelector((state) => state.captionExportMode))
+  const showCaptions = (inPicture: boolean) =>
+    dispatch({ type: 'SET_CAPTION_EXPORT_MODE', payload: captionModeOf({ ...captions, inPicture }) })
   const [importsResult, setImportsResult] = useState(false)
   const [opensFolder, setOpensFolder] = useState(false)
 
@@ -212,7 +207,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
           </p>
         )}
       </section>
-      {captions && (
+      {canHide && (
         <Toggle label="Untertitel fest im Bild" checked={captions.inPicture} onChange={showCaptions} />
       )}
       <div className="flex items-center gap-2">

@@ -23,13 +23,12 @@ export function trackMenuEntries({ track, trackIndex, hasAutomation, stage }: Co
     ticked(label, icon, track[name], () =>
       dispatch({ type: 'UPDATE_TRACK', payload: { trackId: id, updates: { [name]: !track[name] } } }),
     )
-  const moveTo = (label: string, icon: string, index = -1) =>
-    menuItem(
-      label,
-      icon,
-      () => dispatch({ type: 'REORDER_TRACKS', payload: { fromIndex: trackIndex, toIndex: index } }),
-      { disabled: index < 0 },
-    )
+  const moveTo = (label: string, icon: string, toIndex = -1) => {
+    const payload = { fromIndex: trackIndex, toIndex }
+    return menuItem(label, icon, () => dispatch({ type: 'REORDER_TRACKS', payload }), {
+      disabled: toIndex < 0,
+    })
+  }
   const remove = (type: 'CLEAR_TRACK' | 'DELETE_TRACK') => dispatch({ type, payload: { trackId: id } })
   return [
     type === 'audio' &&
