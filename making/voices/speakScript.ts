@@ -1,8 +1,8 @@
 import { inLanes } from '@/common/async'
-import { sleep } from '@/common/basics'
+import { messageOf, sleep } from '@/common/basics'
 import type { CastEntry, VoiceCast } from '@/common/voices'
 import { isCancel } from '@/making/model'
-import { failureInWords } from '@/making/world/services'
+import { failureInWords, SAYS_BUSY } from '@/making/world/services'
 import { type LineOptions, synthesiseLine } from './speakLine'
 import type { ScriptLine, SpokenLine } from './types'
 
@@ -101,7 +101,6 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
   async function speakIt(index: number): Promise<SpokenLine> {
     const line = lines[index]!
     let last: unknown
-    let hasWaited = false
     for (let attempt = 0; attempt <= maxRetries; ) {
       throwIfCancelled?.()
       const voice = voiceFor(line)
@@ -129,13 +128,10 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
         if (isCancel(error)) throw error
         last = error
         const { faultCode = '' } = error as { faultCode?: string }
-        if (faultCode === 'unreachable' && !hasWaited && !dead.has(provider)) {
-          // A line that broke for a moment must not change everybody's voice for the rest of a film.
-          hasWaited = true
-          await sleep(retryBackoffMs[0] ?? 0)
-          continue
-        }
-        if (FINAL_FAULTS.includes(faultCode)) {
+        // What is over in a moment must not change everybody's voice for the rest of a film.
+        const isPassing = faultCode === 'unreachable' || SAYS_BUSY.test(messageOf(error))
+        const mayPass = isPassing && attempt < maxRetries && !dead.has(provider)
+        if (FINAL_FAULTS.includes(faultCode) && !mayPass) {
           giveUp(provider, failureInWords(error), faultCode)
           continue
         }

@@ -49,11 +49,14 @@ describe('a script', () => {
     expect([onNotice.mock.calls.length, deadProviders]).toEqual([1, ['elevenlabs']])
   })
 
-  it('keeps its voices when the line breaks for a moment', async () => {
+  it.each([
+    ['the line breaks', 'ECONNRESET', 'unreachable'],
+    ['its service is busy', 'OpenAI: Kontingent erschöpft (Rate limit reached: Limit 3)', 'quota'],
+  ] as const)('keeps its voices when %s for a moment', async (_, message, faultCode) => {
     const asked: string[] = []
     const tts = service(async (text) => {
       asked.push(text)
-      if (asked.length === 2) throw new VoiceFault('ECONNRESET', 'unreachable')
+      if (asked.length === 2) throw new VoiceFault(message, faultCode)
       return take(text)
     })
     const options = { tts, measure, concurrency: 1, retryBackoffMs: [1] }

@@ -174,7 +174,7 @@ function unforeseen({ label, message }: ServiceError): string {
   return `${label} hat den Auftrag nicht ausgeführt${quoted(said)}. Ändere die Beschreibung oder versuche es später noch einmal.`
 }
 
-const BUSY = /too many|rate.?limit/i
+export const SAYS_BUSY = /too many|rate.?limit/i
 
 function withStatus(error: Error): Error {
   const { cause } = error
@@ -183,7 +183,7 @@ function withStatus(error: Error): Error {
   const { faultCode } = error as { faultCode?: unknown }
   const [speaker] = /^(OpenAI|ElevenLabs)\b/.exec(error.message) ?? []
   if (speaker && faultCode === 'quota')
-    return new ServiceError(speaker, error.message, BUSY.test(error.message) ? 429 : 402)
+    return new ServiceError(speaker, error.message, SAYS_BUSY.test(error.message) ? 429 : 402)
   if (speaker && faultCode === 'auth') return new ServiceError(speaker, error.message, 401)
   const [, label, status] = (!(error instanceof ServiceError) && WITH_STATUS.exec(error.message)) || []
   return label ? new ServiceError(label, error.message, Number(status), messageOf(error.cause ?? '')) : error
