@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createEffectInstance } from '@/common/editing/effects/instances'
 import type { EditorState } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg } from './helpers'
@@ -77,8 +78,8 @@ test('at quarter speed something that moves 8 pixels a picture moves 2', async (
   // While the playhead stands, too: the square is seen twice where pictures are mixed, and once where they are computed.
   const [track] = state.tracks!
   const mixed = { ...track!, clips: [{ ...track!.clips[0]!, frameBlending: 'frame-mix' as const }] }
-  const widthOfSquare = () =>
-    app.page.$$eval('[data-preview-container] canvas', (surfaces) => {
+  const widthOfSquare = (surface = 'canvas') =>
+    app.page.$$eval(`[data-preview-container] ${surface}`, (surfaces) => {
       const widths = surfaces.map((canvas) => {
         const { data } = canvas.getContext('2d')!.getImageData(0, 90, canvas.width, 1)
         return data.filter((value, i) => i % 4 === 1 && value > 20).length
@@ -92,9 +93,19 @@ test('at quarter speed something that moves 8 pixels a picture moves 2', async (
     },
     { ...state, tracks: [mixed] },
   )
-  await expect.poll(widthOfSquare).toBeGreaterThan(69)
+  await expect.poll(() => widthOfSquare()).toBeGreaterThan(69)
   await app.page.evaluate((state) => preview.change(state), state)
-  await expect.poll(widthOfSquare).toBeLessThan(69)
+  await expect.poll(() => widthOfSquare()).toBeLessThan(69)
+
+  // Effects work on the same picture, also once the playhead has jumped.
+  const effectInstances = [createEffectInstance('shiftChannels')!]
+  const changed = { ...track!, clips: [{ ...mixed.clips[0]!, effectInstances }] }
+  await app.page.evaluate((state) => preview.show(state), { ...state, tracks: [changed] })
+  for (const frame of [34, 38, 42]) {
+    await app.page.evaluate((time) => preview.seek(time), frame / 30)
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    await expect.poll(() => widthOfSquare('canvas[data-frame-ready]')).toBeGreaterThan(69)
+  }
 
   // A clip that goes away while its picture is still computed is nobody's failure.
   const failures: string[] = []

@@ -10,13 +10,13 @@ import {
   scalingMat4,
   translationMat4,
 } from '@/common/space'
-import { type ActiveClip, parentIdOf, shownFrameTime } from '@/common/timeline'
+import { type ActiveClip, blendsFrames, parentIdOf, shownFrameTime } from '@/common/timeline'
 import { layOut, type PassingMoves } from './layOut'
 import { type FittedPicture, fittedPicture, wholePictureOf } from './picture'
 import { pictureTimeOf } from './property'
 import { newShapeOf, reframeStyle } from './reframe'
 import type { LayoutScene } from './scene'
-import { blendsFrames, steadyingOf, steadyMove } from './steady'
+import { steadyingOf, steadyMove } from './steady'
 import { matrixOf } from './steps'
 import { matrixOfText } from './transformMatrix'
 

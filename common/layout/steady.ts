@@ -2,13 +2,6 @@ import { correctionAt } from '@/common/motion'
 import type { Stabilization } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
-/** How pictures between those of a slowed clip's source are made. */
-export const blendingOf = (clip: ActiveClip) => clip.frameBlending ?? clip.props?.frameBlending
-
-/** Whether slowed pictures are mixed instead of repeated. */
-export const blendsFrames = (clip: ActiveClip) =>
-  blendingOf(clip) === 'frame-mix' || blendingOf(clip) === 'pixel-motion'
-
 /** What is known of the shaking of a clip's camera, while the clip is held against it. */
 export const steadyingOf = ({ stabilization }: Pick<ActiveClip, 'stabilization'>): Stabilization | null =>
   stabilization?.status === 'applied' && stabilization.corrections.length > 0 ? stabilization : null

@@ -227,15 +227,17 @@ function activate(
   return use
 }
 
-const isBlended = (clip: TimelineClip) => {
-  const mode = clip.frameBlending ?? clip.props?.frameBlending
-  return mode === 'frame-mix' || mode === 'pixel-motion'
-}
+/** How pictures between those of a slowed clip's source are made. */
+export const blendingOf = (clip: TimelineClip) => clip.frameBlending ?? clip.props?.frameBlending
+
+/** Whether slowed pictures are mixed instead of repeated. */
+export const blendsFrames = (clip: TimelineClip) =>
+  blendingOf(clip) === 'frame-mix' || blendingOf(clip) === 'pixel-motion'
 
 function nestedTimes(use: ActiveClip, fps: number): { time: number; weight: number }[] {
   if (!use.preserveFrameRate) return [{ time: use.clipTime, weight: 1 }]
   const frame = use.clipTime * fps
-  if (!isBlended(use)) return [{ time: Math.round(frame) / fps, weight: 1 }]
+  if (!blendsFrames(use)) return [{ time: Math.round(frame) / fps, weight: 1 }]
   const weight = frame - Math.floor(frame)
   if (weight < 0.001) return [{ time: Math.floor(frame) / fps, weight: 1 }]
   return [

@@ -1,9 +1,9 @@
 import { lightTones, type SimpleColor } from '@/common/effects'
 import type { PictureTurn } from '@/common/export'
-import { blendsFrames } from '@/common/layout'
 import type { TimelineClip } from '@/common/project'
 import {
   type ActiveClip,
+  blendsFrames,
   isEmpty,
   isOnlyPlaced,
   mediaFrameRate,

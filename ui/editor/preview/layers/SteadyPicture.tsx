@@ -1,13 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import {
-  blendsFrames,
-  fittedPicture,
-  pictureTimeOf,
-  reframeStyle,
-  steadyingOf,
-  steadyMove,
-} from '@/common/layout'
-import type { ActiveClip } from '@/common/timeline'
+import { fittedPicture, pictureTimeOf, reframeStyle, steadyingOf, steadyMove } from '@/common/layout'
+import { type ActiveClip, blendsFrames } from '@/common/timeline'
 import { playsReversedCopy } from '../media/address'
 import { usePreviewScope } from '../panel/previewScope'
 import type { Scene } from './scene'

@@ -1,6 +1,5 @@
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
-import { blendsFrames } from '@/common/layout'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, blendsFrames } from '@/common/timeline'
 import { fileNow } from '@/host/bridge'
 import { useStoreSelector } from '@/ui/shell/store'
 import { animationFrames, nextAnimationFrame } from '../frames/presented'
