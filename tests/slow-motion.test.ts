@@ -78,8 +78,8 @@ test('at quarter speed something that moves 8 pixels a picture moves 2', async (
   // While the playhead stands, too: the square is seen twice where pictures are mixed, and once where they are computed.
   const [track] = state.tracks!
   const mixed = { ...track!, clips: [{ ...track!.clips[0]!, frameBlending: 'frame-mix' as const }] }
-  const widthOfSquare = (surface = 'canvas') =>
-    app.page.$$eval(`[data-preview-container] ${surface}`, (surfaces) => {
+  const widthOfSquare = (which: '' | '[data-frame-ready]' = '') =>
+    app.page.$$eval(`[data-preview-container] canvas${which}` as const, (surfaces) => {
       const widths = surfaces.map((canvas) => {
         const { data } = canvas.getContext('2d')!.getImageData(0, 90, canvas.width, 1)
         return data.filter((value, i) => i % 4 === 1 && value > 20).length
@@ -104,7 +104,7 @@ test('at quarter speed something that moves 8 pixels a picture moves 2', async (
   for (const frame of [34, 38, 42]) {
     await app.page.evaluate((time) => preview.seek(time), frame / 30)
     await new Promise((resolve) => setTimeout(resolve, 1000))
-    await expect.poll(() => widthOfSquare('canvas[data-frame-ready]')).toBeGreaterThan(69)
+    await expect.poll(() => widthOfSquare('[data-frame-ready]')).toBeGreaterThan(69)
   }
 
   // A clip that goes away while its picture is still computed is nobody's failure.
