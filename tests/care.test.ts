@@ -52,7 +52,10 @@ prepareTests(async () => {
 })
 afterAll(() => app?.stop().catch(() => {}))
 
-test('ten edits that a kill left unsaved are offered, and are there again', async () => {
+const openTab = (label: string) => click(page, `nav[aria-label="Medienquellen"] ::-p-text(${label})`)
+const SPOKEN = 'textarea[aria-label="Text"]'
+
+test('ten edits that a kill left unsaved are offered and there again, and so is a text that was being written', async () => {
   await page.evaluate(() =>
     localStorage.setItem('editor_settings', JSON.stringify({ general: { autoSave: false } })),
   )
@@ -65,6 +68,9 @@ test('ten edits that a kill left unsaved are offered, and are there again', asyn
     await page.keyboard.press('KeyM')
     await new Promise((resolve) => setTimeout(resolve, 100))
   }
+  await openTab('Stimmen')
+  await click(page, SPOKEN)
+  await page.keyboard.type('Anna: Hallo')
   const unsaved = () =>
     JSON.parse(readFileSync(join(project, 'timeline/unsaved.json'), 'utf8')).entries.length
   await expect.poll(unsaved).toBe(10)
@@ -79,6 +85,10 @@ test('ten edits that a kill left unsaved are offered, and are there again', asyn
   const saved = () => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8')).markers?.length
   await expect.poll(saved).toBe(10)
   await page.waitForFunction(() => !document.querySelector('[role=dialog]'))
+  await openTab('Stimmen')
+  const spoken = (await page.waitForSelector(SPOKEN))!
+  expect(await spoken.evaluate((field) => (field as HTMLTextAreaElement).value)).toBe('Anna: Hallo')
+  await openTab('Medien')
 })
 
 test('a film that was moved away is found, linked again, and plays after the next start', async () => {

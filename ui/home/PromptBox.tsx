@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { Icon, Spinner } from '@/ui/shell/kit'
-import { useKept } from '@/ui/shell/store'
+import { useWritten } from '@/ui/shell/store'
 
 interface PromptBoxProps {
   title: string
@@ -20,7 +20,7 @@ export function PromptBox(props: PromptBoxProps) {
     submitTitle = 'Video erstellen (Enter)',
     onSubmit,
   } = props
-  const [text, setText] = useKept(label, '')
+  const [text, setText] = useWritten(label, '')
   const [isBusy, setBusy] = useState(false)
   const submit = async (event?: FormEvent) => {
     event?.preventDefault()

@@ -3,7 +3,7 @@ import { counted } from '@/common/basics'
 import { endingAll } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { Button, DialogFooter, ErrorBanner, Modal, SmallButton, TextInput, toggled } from '@/ui/shell/kit'
-import { useKept, useStoreSelector } from '@/ui/shell/store'
+import { useStoreSelector, useWritten } from '@/ui/shell/store'
 import { runResultProjectName, TITLE_LETTERS } from './films'
 import { NoFilm } from './NoFilm'
 import { PlatformPicker } from './PlatformPicker'
@@ -21,8 +21,8 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
   const { films, choose, projectPath } = useFilms(true)
   const accounts = useAccounts()
   const [platform, setPlatform] = useState(() => posts.get().find(isUnderWay)?.platform ?? 'youtube')
-  const [texts, setTexts] = useKept(`${projectPath} posts`, NO_TEXTS)
-  const [titles, setTitles] = useKept<Readonly<Record<string, string>>>('titles of posts', {})
+  const [texts, setTexts] = useWritten(`${projectPath} posts`, NO_TEXTS)
+  const [titles, setTitles] = useWritten<Readonly<Record<string, string>>>('titles of posts', {})
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   const all = useStoreSelector(posts)
   useEffect(forgetEnded, [])

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { shallowEqual } from '@/common/store'
 import type { SocialPlatform } from '@/host/bridge'
 import { Button, DialogFooter, ErrorBanner, Modal } from '@/ui/shell/kit'
-import { useKept, useStoreSelector } from '@/ui/shell/store'
+import { useStoreSelector, useWritten } from '@/ui/shell/store'
 import { type PublishedFilm, runResultProjectName } from './films'
 import { PlatformPicker } from './PlatformPicker'
 import { NO_TEXTS, PostFields, type PostTexts, postOrder } from './PostFields'
@@ -24,7 +24,7 @@ export function PublishVideoDialog({ message, onClose, picker }: PublishVideoDia
   const { outputPath: filePath } = message
   const accounts = useAccounts()
   const [platform, setPlatform] = useState<SocialPlatform>('youtube')
-  const [typed, setTexts] = useKept<PostTexts | null>(`${filePath} post`, null)
+  const [typed, setTexts] = useWritten<PostTexts | null>(`${filePath} post`, null)
   const own = useStoreSelector(posts, (all) => all.filter((post) => post.filePath === filePath), shallowEqual)
   const underWay = own.find(isUnderWay)
   // What was typed for one film goes along to the next, but for its title.

@@ -1,4 +1,5 @@
 import { type SetStateAction, useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { storedJson, storeJson } from '@/common/basics'
 import { createListeners, type ReadableStore } from '@/common/store'
 
 const itself = (value: unknown) => value
@@ -41,6 +42,21 @@ export function useKept<Value>(id: string, first: Value | (() => Value)) {
     [id],
   )
   return [value, change] as const
+}
+
+/** The same for what people write: it also outlives the application. */
+export function useWritten<Value>(id: string, first: Value) {
+  const key = `zq_written ${id}`
+  if (!kept.has(id)) kept.set(id, storedJson<Value>(key) ?? first)
+  const [value, change] = useKept(id, first)
+  const write = useCallback(
+    (next: SetStateAction<Value>) => {
+      change(next)
+      storeJson(key, kept.get(id))
+    },
+    [key, id, change],
+  )
+  return [value, write] as const
 }
 
 /** For effects: takes what they wait for unless they are over by then. Gives what ends them. */

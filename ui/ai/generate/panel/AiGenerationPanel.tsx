@@ -9,7 +9,7 @@ import { StylePicker } from '@/ui/ai/styles'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { SmallIconButton } from '@/ui/shell/kit'
-import { useKept } from '@/ui/shell/store'
+import { useKept, useWritten } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { enlarge } from '../jobs/enlarge'
 import type { MadeMedium } from '../jobs/keep'
@@ -49,7 +49,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const { ratio: own, duration: anyDuration, styleId, models } = useStoreSelector(settings)
   // Words that stand in the result describe nothing.
   const written = spec.promptOptional ? 'shown text' : 'prompt'
-  const [prompt, setPrompt] = useKept(`${currentProject.get()?.path} ${written}`, '')
+  const [prompt, setPrompt] = useWritten(`${currentProject.get()?.path} ${written}`, '')
   const { dispatch, playhead, zoom } = useEditor()
   const projectRatio = useEditorSelector((state) => aspectRatioOf(canvasOf(state)))
   const [attachment, setAttachment] = useFile(spec, 'attachment')

@@ -5,7 +5,7 @@ import { ElevenLabsClient, LocalVoiceClient, type LocalVoiceProbe } from '@/maki
 import { currentProject } from '@/making/world/projects'
 import { keyStatus } from '@/making/world/proxy'
 import { Button, cx, inputClass, SelectField, useReturns, WorkProgress } from '@/ui/shell/kit'
-import { useKept, useStoreSelector } from '@/ui/shell/store'
+import { useKept, useStoreSelector, useWritten } from '@/ui/shell/store'
 import { EngineRow } from './EngineRow'
 import { speakIntoProject, speaking, stopSpeaking } from './speaking'
 import { usableVoices } from './speakText'
@@ -22,7 +22,7 @@ const speaks = (voice: CatalogueVoice, language: string) =>
 export function VoicesTab() {
   const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
   const [voices, setVoices] = useState<CatalogueVoice[]>([])
-  const [text, setText] = useKept(`${currentProject.get()?.path} speech`, '')
+  const [text, setText] = useWritten(`${currentProject.get()?.path} speech`, '')
   const [language, setLanguage] = useKept<string>('speech language', DEFAULT_SCRIPT_LANGUAGE)
   const [voiceId, setVoiceId] = useKept('speech voice', '')
   const share = useStoreSelector(speaking)
