@@ -24,6 +24,8 @@ const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => 
   ...(tool_choice ? { tool_choice } : {}),
 })
 
+const OWN_WISHES = ['temperature', 'max_tokens'] as const
+
 /** One question, one whole answer; it may take as long as the model thinks. */
 export async function chatBlocking(
   call: ModelCallRequest,
@@ -59,6 +61,10 @@ export async function chatBlocking(
     if (!answer.isOk) {
       const reason = refusalText(await readText(answer), apiKey)
       log.warn(`[chat-blocking] upstream HTTP ${answer.status}: ${reason}`)
+      // Models that think decide some of it themselves, and name what they don't take.
+      const unfit = OWN_WISHES.find((name) => call[name] !== undefined && reason.includes(`'${name}' `))
+      if (unfit && answer.status === 400)
+        return chatBlocking({ ...call, [unfit]: undefined }, signal, { log, transcript })
       return refuse(`Upstream HTTP ${answer.status}: ${reason}`, { status: answer.status })
     }
   } catch (error) {

@@ -103,6 +103,17 @@ describe('a whole answer', () => {
     expect(await ask()).toMatchObject({ ok: false, code })
   })
 
+  it('comes from models that set their own temperature and length', async () => {
+    const refuse = (error: string) => ({ status: 400, error })
+    await start(
+      refuse("Unsupported parameter: 'max_tokens' is not supported with this model."),
+      refuse("Unsupported value: 'temperature' does not support 0 with this model."),
+      'Hallo',
+    )
+    expect(await ask({ temperature: 0, max_tokens: 64 })).toMatchObject({ ok: true, fullText: 'Hallo' })
+    expect(llm.requests.at(-1)?.body).toEqual({ model: 'qwen3.6', stream: false, messages: hello })
+  })
+
   it('is asked for with what is set and nothing else', async () => {
     await start('a', 'b')
     await ask({ temperature: '1', max_tokens: null, tools: [], extra: 1 })
