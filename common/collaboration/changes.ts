@@ -99,11 +99,7 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
 
 const clipsOf = ({ clips = [] }: Named) => clips
 
-function changedList(
-  list: readonly Named[],
-  { inside = {}, removed = [], order }: Change,
-  whole?: unknown,
-): Named[] {
+function changedList(list: readonly Named[], { inside = {}, removed = [], order }: Change, whole?: unknown) {
   const items = byName(list)
   const wholes = isNamedList(whole) ? byName(whole) : null
   for (const id of removed) items.delete(id)

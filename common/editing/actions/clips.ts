@@ -112,10 +112,7 @@ interface AddPrecomp {
   duration?: number
 }
 
-function addPrecomp(
-  state: EditorState,
-  { trackId, compositionId, start, duration }: AddPrecomp,
-): EditorState {
+function addPrecomp(state: EditorState, { trackId, compositionId, start, duration }: AddPrecomp) {
   const composition = state.compositions.find((candidate) => candidate.id === compositionId)
   if (!composition) return state
   const length = duration || shownEnd(composition.tracks) || composition.duration || 5

@@ -72,11 +72,7 @@ function placedSelector(
   return mapLeaves(group, (leaf) => (fixed.includes(leaf.matchName) ? { ...leaf, keys: [] } : leaf))
 }
 
-function withAnimators(
-  layer: GraphicLayer,
-  { textAnimators = [] }: UserGraphicPreset,
-  at: number,
-): GraphicLayer {
+function withAnimators(layer: GraphicLayer, { textAnimators = [] }: UserGraphicPreset, at: number) {
   if (layer.kind !== 'text') return layer
   return textAnimators.reduce((next, preset) => {
     const names = textAnimatorGroups(next).map(animatorName)

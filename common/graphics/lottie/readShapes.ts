@@ -72,12 +72,7 @@ function paramsOf(shape: LottieShape, kind: ShapeItemKind, lost: Set<string>): R
   return params
 }
 
-function readItem(
-  stored: LottieShape,
-  fps: FrameRate,
-  lost: Set<string>,
-  showsStart: boolean,
-): GraphicGroup[] {
+function readItem(stored: LottieShape, fps: FrameRate, lost: Set<string>, showsStart: boolean) {
   const shape =
     'closed' in stored ? { ...stored, ks: withEnds(stored.ks as LottieValue, stored.closed) } : stored
   const name = shape.nm || undefined

@@ -66,12 +66,7 @@ const writePath = (outline: BezierPath, nm: string): LottieShape => ({
   ks: still(path.write(outline)),
 })
 
-function writeItem(
-  item: GraphicGroup,
-  fps: FrameRate,
-  lost: Set<string>,
-  showsStart: boolean,
-): LottieShape[] {
+function writeItem(item: GraphicGroup, fps: FrameRate, lost: Set<string>, showsStart: boolean) {
   const kind = shownKind(item)
   const nm = itemName(item)
   if (kind === 'group') {

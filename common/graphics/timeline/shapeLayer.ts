@@ -57,11 +57,7 @@ const copyOfItem = (item: GraphicGroup): GraphicGroup => ({
 
 const indexOfFillGroup = (contents: GraphicGroup) => (contents.children.length > 1 ? 1 : 0)
 
-function addTrims(
-  contents: GraphicGroup,
-  conversion: Conversion,
-  { extraTrims }: ShapeAnalysis,
-): GraphicGroup {
+function addTrims(contents: GraphicGroup, conversion: Conversion, { extraTrims }: ShapeAnalysis) {
   const { clip } = conversion
   let next = contents
   if (indexOfFillGroup(contents) === 0) {

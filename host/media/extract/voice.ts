@@ -65,11 +65,7 @@ export const extractAudioClip = (
     return { path }
   })
 
-function cutArgs(
-  inputPath: string,
-  stretches: { start: number; end: number }[],
-  microphones: Microphones,
-): string[] {
+function cutArgs(inputPath: string, stretches: { start: number; end: number }[], microphones: Microphones) {
   const [only, ...more] = stretches
   if (only && more.length === 0)
     return [

@@ -81,12 +81,7 @@ export function proxyArgs(
 }
 
 /** For pictures that have to become others first, which cards don't do. */
-function convertedArgs(
-  source: string,
-  profile: ProxyProfile,
-  traits: PictureTraits,
-  rate: PictureRate,
-): string[] {
+function convertedArgs(source: string, profile: ProxyProfile, traits: PictureTraits, rate: PictureRate) {
   const filters = [
     ...wholePictures(traits),
     ...copiedPictures(rate),

@@ -1,6 +1,5 @@
 import { generateId, tenths } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
-import type { PlannedShot } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { plannedShots } from '../facts'
 import { runFolder } from '../manifest'
@@ -20,11 +19,7 @@ export function sketchedShots(run: AutoVideoManifest, sceneId: string) {
 }
 
 /** Which shot a moment of a scene's sketch belongs to; the first one without a moment. */
-export const shotAt = (
-  run: AutoVideoManifest,
-  sceneId: string,
-  atS: number | undefined,
-): PlannedShot | undefined =>
+export const shotAt = (run: AutoVideoManifest, sceneId: string, atS: number | undefined) =>
   sketchedShots(run, sceneId).find(
     ({ start, end }) => atS !== undefined && tenths(atS) >= tenths(start) && tenths(atS) < tenths(end),
   )?.shot ?? plannedShots(run).find((shot) => shot.sceneId === sceneId)

@@ -98,11 +98,7 @@ async function changeVideo(
 }
 
 /** Takes something out of a clip that the user describes. */
-export const removeObjectFromVideo = (
-  file: Sendable,
-  description: string,
-  options: ChangeOptions = {},
-): Promise<MediaResult> =>
+export const removeObjectFromVideo = (file: Sendable, description: string, options: ChangeOptions = {}) =>
   changeVideo(
     file,
     `Remove the following from this video, keeping everything else unchanged: ${description}`,

@@ -2,11 +2,7 @@ import { defer, untilAborted } from '@/common/async'
 import { type StageListener, sayWaiting } from './notices'
 
 /** Holds the card also against other applications and devices, where a PC host hands it out. */
-async function withGpuLease<Value>(
-  label: string,
-  task: () => Promise<Value>,
-  signal?: AbortSignal,
-): Promise<Value> {
+async function withGpuLease<Value>(label: string, task: () => Promise<Value>, signal?: AbortSignal) {
   const lease = globalThis.desktopApi?.gpuLease
   if (!lease) return task()
   const release = (id: string | null) => {

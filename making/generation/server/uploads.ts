@@ -27,10 +27,7 @@ const UPLOADS = {
 
 const EXTENSIONS: Readonly<Record<string, string>> = { jpeg: 'jpg', mpeg: 'mp3' }
 
-async function uploadInputFile(
-  { base64, mimeType }: MediaData,
-  { mime, prefix, what }: UploadKind,
-): Promise<string> {
+async function uploadInputFile({ base64, mimeType }: MediaData, { mime, prefix, what }: UploadKind) {
   const contentType = mimeType || mime
   const subtype = (contentType.split('/')[1] || mime.split('/')[1]!).replace(/;.*$/, '')
   const filename = `${prefix}_${Date.now()}.${EXTENSIONS[subtype] ?? subtype}`

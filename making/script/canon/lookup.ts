@@ -59,10 +59,7 @@ function withAge(looks: string, age: string): string {
 }
 
 /** An outline's entities as the project knows them. */
-export const canonicalEntities = (
-  entities: readonly Entity[],
-  details: ProjectDetails | null | undefined,
-): Entity[] =>
+export const canonicalEntities = (entities: readonly Entity[], details: ProjectDetails | null | undefined) =>
   entities.map((entity) => {
     const known = knownOf(details, entity, entities)
     if (!known) return entity

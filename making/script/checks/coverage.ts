@@ -37,10 +37,7 @@ const spokenShots = ({ scene }: CoverageContext) => scene.shots.filter((shot) =>
 const isExchange = (context: CoverageContext) =>
   new Set(spokenShots(context).map((shot) => speakerOf(shot, context.scene))).size >= 2
 
-function crossesTheLine(
-  [before, shot]: readonly [Shot, Shot],
-  { scene, entities }: CoverageContext,
-): boolean {
+function crossesTheLine([before, shot]: readonly [Shot, Shot], { scene, entities }: CoverageContext) {
   if (viewpointOf(shot) !== 'opposite' || viewpointOf(before) === 'opposite') return false
   const [asked, answered] = [speakerOf(before, scene), speakerOf(shot, scene)]
   const isReply = asked && answered && asked !== answered
@@ -113,8 +110,5 @@ const COVERAGE_CHECKS: readonly Check<CoverageContext>[] = [
 ]
 
 /** Whether the camera moves through a scene as it does in a film; a single take has its own rules. */
-export const cameraCoverageFaults = ({
-  seamless,
-  ...context
-}: CoverageContext & { seamless?: boolean }): string[] =>
+export const cameraCoverageFaults = ({ seamless, ...context }: CoverageContext & { seamless?: boolean }) =>
   seamless || context.scene.shots.length < 2 ? [] : allFaults(COVERAGE_CHECKS, context)

@@ -79,10 +79,7 @@ export function createSeriesBible(
 }
 
 /** The number that an episode was ordered with; without one, the next. */
-export const episodeNumberOf = (
-  { episodes }: { episodes: readonly { n: number }[] },
-  ordered?: unknown,
-): number =>
+export const episodeNumberOf = ({ episodes }: { episodes: readonly { n: number }[] }, ordered?: unknown) =>
   Number(ordered) >= 1 ? Math.floor(Number(ordered)) : Math.max(0, ...episodes.map(({ n }) => n)) + 1
 
 interface FinishedEpisode {

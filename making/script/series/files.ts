@@ -102,11 +102,7 @@ export async function listSeries(files?: SeriesFiles | null, userData?: string |
 }
 
 /** Before a file is written over: what we can't read there may still be worth something. */
-async function keepUnreadable(
-  files: SeriesFiles,
-  path: string,
-  isReadable: (value: unknown) => boolean,
-): Promise<void> {
+async function keepUnreadable(files: SeriesFiles, path: string, isReadable: (value: unknown) => boolean) {
   if (!(await files.exists(path))) return
   const before = await read(files, path)
   if (!isReadable(jsonOrNull(before))) await setAside(files, path, before)

@@ -6,12 +6,7 @@ import { parseNarrationLine } from './lines'
 import { type ReadLine, scenePictures } from './pictures'
 import { parseShot } from './shots'
 
-function readLines(
-  raw: unknown,
-  sceneId: string,
-  entities: readonly Entity[],
-  warnings: string[],
-): ReadLine[] {
+function readLines(raw: unknown, sceneId: string, entities: readonly Entity[], warnings: string[]) {
   const rows = listIn(raw)
   const lines: ReadLine[] = []
   rows.forEach((row, position) => {

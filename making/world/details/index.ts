@@ -52,11 +52,7 @@ export const updateProjectDetails = (
 ): Promise<ProjectDetails> => changeDetails(folder, (details) => applyDetailsPatch(details, patch, about))
 
 /** Saves what somebody changed since `base`; what an episode wrote meanwhile stays. */
-export const saveDetailsEdits = (
-  folder: DetailsFolder,
-  base: ProjectDetails,
-  edited: ProjectDetails,
-): Promise<ProjectDetails> =>
+export const saveDetailsEdits = (folder: DetailsFolder, base: ProjectDetails, edited: ProjectDetails) =>
   changeDetails(folder, (latest) =>
     mergeEdits(base, withNewLooks(base, normalizeProjectDetails(edited)), latest),
   )
