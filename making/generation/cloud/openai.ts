@@ -1,4 +1,4 @@
-import { jsonOrNull } from '@/common/basics'
+import { jsonOrNull, sleep } from '@/common/basics'
 import type { ApiAnswer } from '@/host/bridge'
 import { serializeFormData } from '@/making/world/proxy'
 import { bytesToText } from '@/making/world/services'
@@ -6,8 +6,7 @@ import { openai } from './openaiService'
 import { blobOf, bodyText, withDefaults } from './service'
 
 const FALLBACK_MODEL = 'gpt-4o-mini'
-const TRIES = 3
-const LONGEST_PAUSE_MS = 8000
+const PAUSES_MS = [1000, 2000, 4000]
 
 interface Completion {
   choices?: { message?: { content?: string | null } }[]
@@ -33,16 +32,15 @@ export async function analyzeImage(
   const { detail, model: wished, maxTokens } = withDefaults(defaults, options)
   const messages = [{ role: 'user', content: [textPart(prompt), picturePart(imageUrl, detail)] }]
   for (const model of [wished, FALLBACK_MODEL]) {
-    for (let attempt = 1; attempt <= TRIES; attempt++) {
+    for (const [i, pause] of PAUSES_MS.entries()) {
       const body = { model, messages, max_tokens: maxTokens }
       const answer = await openai.post<Completion>('/chat/completions', body)
       if (answer.status === 200) return textOf(answer.body)
       if (answer.status !== 429) throw openai.fail(`OpenAI vision error (${answer.status})`, answer)
-      const pause = Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** (attempt - 1))
       console.warn(
-        `[OpenAI] 429 rate-limited (model=${model}, attempt=${attempt}/${TRIES}), waiting ${pause}ms...`,
+        `[OpenAI] 429 rate-limited (model=${model}, attempt=${i + 1}/${PAUSES_MS.length}), waiting ${pause}ms...`,
       )
-      await new Promise((resolve) => setTimeout(resolve, pause))
+      await sleep(pause)
     }
     console.warn(`[OpenAI] Exhausted retries for ${model}, trying fallback model...`)
   }
@@ -171,13 +169,11 @@ export function speechError(answer: ApiAnswer): SpeechFault {
   const record = typeof error === 'object' && error !== null ? error : {}
   const code = record.code || record.type || ''
   const message = record.message?.trim().slice(0, 200) ?? ''
-  const bracketed = message ? ` (${message})` : ''
+  const told = message ? ` (${message})` : ''
   if (status === 429 || (status < 500 && /insufficient_quota|billing/i.test(code + message)))
-    return Object.assign(new Error(`OpenAI: Kontingent erschöpft${bracketed}`), {
-      faultCode: 'quota' as const,
-    })
+    return Object.assign(new Error(`OpenAI: Kontingent erschöpft${told}`), { faultCode: 'quota' as const })
   if (status === 401 || /invalid_api_key/i.test(code))
-    return Object.assign(new Error(`OpenAI lehnt den API-Key ab${bracketed}`), { faultCode: 'auth' as const })
+    return Object.assign(new Error(`OpenAI lehnt den API-Key ab${told}`), { faultCode: 'auth' as const })
   if (status === 404 && /model/i.test(code + message))
     return Object.assign(new Error(NO_VOICES), { faultCode: 'gone' as const })
   return new Error(`OpenAI TTS error (${status})${message ? `: ${message}` : ''}`)
