@@ -15,6 +15,7 @@ import {
 import { giversOf, parentIdOf } from '@/common/timeline'
 import { restingPlace } from '../ops/marks'
 import { fillsFrame, isHeldOnFilm, picturesBelow, placeIn, titlesWith } from '../ops/pictureBelow'
+import { isFreeAmong } from '../ops/ripple'
 import { isSyncLocked } from '../ops/syncLock'
 import { isVoice } from '../ops/voices'
 import { captionsAlong } from './captions'
@@ -108,6 +109,8 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
     whereNow: whereIn(pieces),
   }
   const rows = before.tracks.filter(isMeant)
+  const left = new Set(clips?.map(({ id }) => id))
+  const come = new Map(after.tracks.map((track) => [track.id, track.clips.filter(({ id }) => left.has(id))]))
   const places = new Map<string, TimelineClip | null>()
   const [captions, speaking]: TimelineClip[][] = [[], []]
   const above: [clip: TimelineClip, picture: TimelineClip][] = []
@@ -122,7 +125,9 @@ export function placesAlong(by: 'hand' | 'slip' | 'words', before: EditorState, 
       const own = isOfTitle(clip, rows) ? titles : ruleOf(clip)
       const rule = isVoiced.has(one) || isSpoken(clip) ? narrators : own
       const place = isByHand ? rule.byHand(is, film) : rule.byWords(is, film, track)
-      put(places, is, withinFilm(is, place, film))
+      const fitted = withinFilm(is, place, film)
+      // A picture that has come to its track lies beside it, and no more below.
+      if (!fitted || isFreeAmong(come.get(track.id) ?? [], fitted)) put(places, is, fitted)
       if (rule === narrators) speaking!.push(is)
     }
   }

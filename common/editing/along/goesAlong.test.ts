@@ -424,3 +424,13 @@ test('in a film that a run has made, nobody hears of deleted voices after one of
     history.apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: 'volume', value: 50 } }])
   expect(onLostAlong).not.toHaveBeenCalled()
 })
+
+test('of two pictures that go from the film to one track, the first stays when the second comes', () => {
+  const film = track('t1', [take('A', 0, 4), take('B', 4, 4), take('C', 8, 4), take('D', 12, 4)])
+  const upwards = ['B', 'C'].map((clipId, i): EditorAction => {
+    const payload = { clipId, targetTrackId: 'v2', newStart: 4 + 4 * i }
+    return { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload, takesAlong: true }
+  })
+  const moved = run(project([track('v2', []), film]), ...upwards)
+  expect(moved.tracks.map(({ id }) => layout(moved, id))).toEqual(['B 4–8, C 8–12', 'A 0–4, D 4–8'])
+})
