@@ -12,7 +12,7 @@ const row = (service: StockService, label: string, description: string, url: str
 
 const STOCK_SERVICES = [
   row('pexels', 'Pexels', 'Videos und Fotos', 'https://www.pexels.com/api/'),
-  row('pixabay', 'Pixabay', 'Videos, Fotos und Musik', 'https://pixabay.com/api/docs/'),
+  row('pixabay', 'Pixabay', 'Videos und Fotos', 'https://pixabay.com/api/docs/'),
   row('freesound', 'Freesound', 'Geräusche', 'https://freesound.org/apiv2/apply/'),
   row('jamendo', 'Jamendo', 'Musik (Client-ID)', 'https://devportal.jamendo.com', 'ClientId'),
 ]

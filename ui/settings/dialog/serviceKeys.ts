@@ -21,7 +21,7 @@ const row = (service: string, label: string, description: string, url: string): 
 })
 
 export const SERVICE_KEY_ROWS: readonly ServiceKeyRow[] = [
-  row('openai', 'OpenAI', 'Bilder, Sprache und Untertitel', 'https://platform.openai.com/api-keys'),
+  row('openai', 'OpenAI', 'Bilder und Stimmen', 'https://platform.openai.com/api-keys'),
   row(
     'elevenlabs',
     'ElevenLabs',
@@ -30,13 +30,12 @@ export const SERVICE_KEY_ROWS: readonly ServiceKeyRow[] = [
   ),
   row('stability', 'Stability AI', 'Bilder', 'https://platform.stability.ai/account/keys'),
   row('bfl', 'Black Forest Labs', 'Bilder', 'https://api.bfl.ai'),
-  row('fal', 'fal', 'Bilder und Videos', 'https://fal.ai/dashboard/keys'),
+  row('fal', 'fal', 'Videos', 'https://fal.ai/dashboard/keys'),
   row('runway', 'Runway', 'Videos', 'https://dev.runwayml.com'),
   row('kling', 'Kling', 'Videos', 'https://klingai.com/global/dev'),
   row('heygen', 'HeyGen', 'Sprechende Figuren', 'https://app.heygen.com/settings'),
   row('sync', 'Sync', 'Lippenbewegung', 'https://sync.so/keys'),
   row('assemblyai', 'AssemblyAI', 'Untertitel', 'https://www.assemblyai.com/app/api-keys'),
-  row('huggingface', 'Hugging Face', 'Modelle', 'https://huggingface.co/settings/tokens'),
   row('giphy', 'GIPHY', 'GIFs und Sticker', 'https://developers.giphy.com/dashboard/'),
   {
     id: 'videoeditor_cloudinary_cloud',
