@@ -24,7 +24,7 @@ const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => 
   ...(tool_choice ? { tool_choice } : {}),
 })
 
-const OWN_WISHES = ['temperature', 'max_tokens'] as const
+const OWN_WISHES = ['temperature', 'max_tokens', 'response_format'] as const
 
 /** One question, one whole answer; it may take as long as the model thinks. */
 export async function chatBlocking(
@@ -61,8 +61,8 @@ export async function chatBlocking(
     if (!answer.isOk) {
       const reason = refusalText(await readText(answer), apiKey)
       log.warn(`[chat-blocking] upstream HTTP ${answer.status}: ${reason}`)
-      // Models that think decide some of it themselves, and name what they don't take.
-      const unfit = OWN_WISHES.find((name) => call[name] !== undefined && reason.includes(`'${name}' `))
+      // Servers name what their model doesn't take, as those that think set their own temperature.
+      const unfit = OWN_WISHES.find((name) => call[name] !== undefined && reason.includes(`'${name}`))
       if (unfit && answer.status === 400)
         return chatBlocking({ ...call, [unfit]: undefined }, signal, { log, transcript })
       return refuse(`Upstream HTTP ${answer.status}: ${reason}`, { status: answer.status })

@@ -103,14 +103,16 @@ describe('a whole answer', () => {
     expect(await ask()).toMatchObject({ ok: false, code })
   })
 
-  it('comes from models that set their own temperature and length', async () => {
+  it('comes without what a server or its model does not take', async () => {
     const refuse = (error: string) => ({ status: 400, error })
     await start(
       refuse("Unsupported parameter: 'max_tokens' is not supported with this model."),
       refuse("Unsupported value: 'temperature' does not support 0 with this model."),
+      refuse("'response_format.type' must be 'json_schema' or 'text'"),
       'Hallo',
     )
-    expect(await ask({ temperature: 0, max_tokens: 64 })).toMatchObject({ ok: true, fullText: 'Hallo' })
+    const wishes = { temperature: 0, max_tokens: 64, response_format: { type: 'json_object' } }
+    expect(await ask(wishes)).toMatchObject({ ok: true, fullText: 'Hallo' })
     expect(llm.requests.at(-1)?.body).toEqual({ model: 'qwen3.6', stream: false, messages: hello })
   })
 
