@@ -10,6 +10,7 @@ import {
   cx,
   EmptyState,
   IconButton,
+  onceLeft,
   SearchField,
   useOneStop,
   whileHeld,
@@ -169,9 +170,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         event.preventDefault()
         setOver(true)
       })}
-      onDragLeave={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
-      }}
+      {...onceLeft(() => setOver(false))}
       onDrop={(event) => {
         setOver(false)
         if (!holdsFiles(event)) return

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react'
 import type { TrackType } from '@/common/project'
-import { cx, PlainButton, useOneStop, whileHeld } from '@/ui/shell/kit'
+import { cx, onceLeft, PlainButton, useOneStop, whileHeld } from '@/ui/shell/kit'
 
 const ZONES: { type: TrackType; label: string }[] = [
   { type: 'video', label: '+Video' },
@@ -24,9 +24,7 @@ function NewTrackDropZone({ type, label, onCreateTrack }: ZoneProps) {
     <PlainButton
       onClick={() => onCreateTrack(type)}
       {...whileHeld(hold)}
-      onDragLeave={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
-      }}
+      {...onceLeft(() => setOver(false))}
       onDrop={(event) => {
         event.preventDefault()
         setOver(false)

@@ -2,7 +2,7 @@ import { type DragEvent, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { useEditorSelector } from '@/ui/editor/state'
-import { consume, cx, whileHeld } from '@/ui/shell/kit'
+import { consume, cx, onceLeft, whileHeld } from '@/ui/shell/kit'
 import { carries, carriesFiles } from '../drops/carries'
 import { dropOnLane, PANCAKE_TYPE } from '../drops/laneDrop'
 import { landingOfMedium } from '../drops/placeMedia'
@@ -61,9 +61,7 @@ export function useLaneDrop(track: TimelineTrack) {
 
   const handlers = {
     ...whileHeld(hold),
-    onDragLeave(event: DragEvent<HTMLElement>) {
-      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) clear(event.currentTarget)
-    },
+    ...onceLeft(clear),
     onDrop(event: DragEvent<HTMLElement>) {
       clear(event.currentTarget)
       if (!isForLane(event)) return

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react'
 import type { GraphicLayer } from '@/common/graphics'
-import { whileHeld } from '@/ui/shell/kit'
+import { onceLeft, whileHeld } from '@/ui/shell/kit'
 import { useForm } from '../shared/FormContext'
 import { cardIndexAfterDrop, type EffectCard } from './cards'
 import { EffectCardView } from './EffectCardView'
@@ -36,12 +36,7 @@ export function EffectCards({ cards, layers, canReorder }: EffectCardsProps) {
     setDragged(null)
   }
   return (
-    <ol
-      className="flex flex-col gap-2"
-      onDragLeave={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(null)
-      }}
-    >
+    <ol className="flex flex-col gap-2" {...onceLeft(() => setOver(null))}>
       {cards.map((card) => (
         <li
           key={card.instanceId}

@@ -94,7 +94,7 @@ function LayerTimeline(props: LayerTimelineProps) {
   )
   const height = heightOf(lines)
   const reorder = useReorder(body, lines, desk)
-  const drop = useCompositionDrop(panel, desk)
+  const drop = useCompositionDrop(desk)
   const drawn = lines.length > 0 ? lines.slice(lineAt(lines, room.from), lineAt(lines, room.to) + 1) : []
 
   return (

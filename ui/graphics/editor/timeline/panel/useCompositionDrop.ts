@@ -1,14 +1,11 @@
-import { type DragEvent, type RefObject, useState } from 'react'
-import { whileHeld } from '@/ui/shell/kit'
+import { type DragEvent, useState } from 'react'
+import { onceLeft, whileHeld } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { droppedComposition, hasComposition } from '../../view'
 import type { TimelineDesk } from '../desk'
 
 /** A composition that is dropped on the panel becomes a layer of the one that shows. */
-export function useCompositionDrop(
-  panel: RefObject<HTMLElement | null>,
-  { compId, run, can }: Pick<TimelineDesk, 'compId' | 'run' | 'can'>,
-) {
+export function useCompositionDrop({ compId, run, can }: Pick<TimelineDesk, 'compId' | 'run' | 'can'>) {
   const [isOver, setOver] = useState(false)
   const handlers = {
     ...whileHeld((event: DragEvent) => {
@@ -17,9 +14,7 @@ export function useCompositionDrop(
       event.dataTransfer.dropEffect = 'copy'
       setOver(true)
     }),
-    onDragLeave(event: DragEvent) {
-      if (!panel.current?.contains(event.relatedTarget as Node | null)) setOver(false)
-    },
+    ...onceLeft(() => setOver(false)),
     onDrop(event: DragEvent) {
       setOver(false)
       const sourceCompId = droppedComposition(event.dataTransfer)
