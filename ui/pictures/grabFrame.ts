@@ -1,6 +1,7 @@
 import { mayFail, messageOf } from '@/common/basics'
 import type { DesktopApi } from '@/host/bridge'
 import { withVideoFrame } from './load'
+import { toJpeg } from './thumbnails'
 
 interface FrameGrab {
   base64: string
@@ -26,15 +27,10 @@ function placesOf(position: Position): ((duration: number) => number)[] {
   return [() => at]
 }
 
-function draw(video: HTMLVideoElement, { width, height }: Size) {
-  if (!video.videoWidth) return null
-  const canvas = document.createElement('canvas')
-  canvas.width = width || video.videoWidth
-  canvas.height = height || video.videoHeight
-  canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height)
-  const dataUrl = canvas.toDataURL('image/jpeg', QUALITY)
-  const base64 = dataUrl.slice(dataUrl.indexOf(',') + 1)
-  return { dataUrl, base64, mimeType: 'image/jpeg', width: canvas.width, height: canvas.height }
+function draw(video: HTMLVideoElement, wanted: Size) {
+  const [width, height] = [wanted.width || video.videoWidth, wanted.height || video.videoHeight]
+  const dataUrl = toJpeg(video, width, height, QUALITY)
+  return dataUrl && { dataUrl, base64: dataUrl.split(',')[1]!, mimeType: 'image/jpeg', width, height }
 }
 
 /** Null when the page can't show the film. */

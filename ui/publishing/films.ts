@@ -31,11 +31,10 @@ export function runResultProjectName(film: PublishedFilm): string {
     .slice(0, TITLE_LETTERS)
 }
 
-const digitsOf = (time: string) => time.replaceAll(/\D/g, '').slice(0, 14)
-
 async function rendersIn(folder: string, began = ''): Promise<string[]> {
   const listing = await globalThis.desktopApi?.fs.listDir(folder).catch(() => null)
-  const isOwn = (name: string) => digitsOf(WRITTEN_AT.exec(name)?.[0] ?? began) >= digitsOf(began)
+  const since = began.replace('T', '_').replaceAll(':', '-')
+  const isOwn = (name: string) => name >= since || !WRITTEN_AT.test(name)
   return listing?.success ? listing.entries.filter(isOwn).map((name) => `${folder}/${name}`) : []
 }
 
