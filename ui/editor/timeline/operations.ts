@@ -1,10 +1,18 @@
 import { groupIdOf } from '@/common/captions'
 import { actionWith } from '@/common/editing'
-import { CLIP_KINDS, canCutAt, type MediaItem, nextTrack, playsOn, type TrackType } from '@/common/project'
+import {
+  CLIP_KINDS,
+  canCutAt,
+  type FoundClip,
+  type MediaItem,
+  nextTrack,
+  playsOn,
+  type TrackType,
+} from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedia } from './drops/draggedMedium'
 import { placeInARow } from './drops/placeMedia'
-import { isGoneWhenEmpty } from './gestures/targets'
+import { isGoneWhenEmpty, type MagneticTarget, trackCategory } from './gestures/targets'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
 
 const trackTypeFor = (media: MediaItem, wanted: TrackType): TrackType =>
@@ -48,26 +56,16 @@ export function timelineOperations(editor: EditorContextValue) {
       }
     },
 
-    onMoveToExistingTrack(sourceTrackId: string, targetTrackId: string, [first, ...moves]: Landing[]) {
-      dispatch(actionWith('MOVE_CLIP_BETWEEN_TRACKS', { ...first!, sourceTrackId, targetTrackId, moves }))
-    },
-
-    onMoveToNewTrackAtIndex(
-      sourceTrackId: string,
-      insertIndex: number,
-      trackType: TrackType,
-      [first, ...moves]: Landing[],
-    ) {
-      const newTrack = nextTrack(getState().tracks, trackType)
-      const payload = { ...first!, newTrack, insertIndex, sourceTrackId, moves }
-      dispatch({ type: 'INSERT_TRACK_AND_MOVE_CLIP', payload })
-    },
-
-    /** After clips went from it to a new track of their own. */
-    onClipsLeft(trackId: string) {
-      const track = getState().tracks.find(({ id }) => id === trackId)
-      if (track && track.clips.length === 0 && isGoneWhenEmpty(track))
-        dispatch({ type: 'DELETE_TRACK', payload: { trackId } })
+    /** Clips of a track to another one; those that were only made for them go with the last. */
+    onMoveElsewhere({ clip, track }: FoundClip, to: MagneticTarget, [first, ...moves]: Landing[]) {
+      const payload = { ...first!, sourceTrackId: track.id, moves }
+      if (to.type === 'track')
+        return dispatch(actionWith('MOVE_CLIP_BETWEEN_TRACKS', { ...payload, targetTrackId: to.trackId }))
+      const newTrack = nextTrack(getState().tracks, trackCategory(clip.type))
+      const { insertIndex } = to
+      dispatch(actionWith('INSERT_TRACK_AND_MOVE_CLIP', { ...payload, newTrack, insertIndex }))
+      const isLeft = getState().tracks.some(({ id, clips }) => id === track.id && clips.length === 0)
+      if (isLeft && isGoneWhenEmpty(track)) dispatch({ type: 'DELETE_TRACK', payload: { trackId: track.id } })
     },
 
     /** A new track in its usual place, with a clip at the playhead of the medium that was dropped for it. */

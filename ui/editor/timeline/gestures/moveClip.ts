@@ -12,7 +12,7 @@ import {
   trackUnder,
 } from './moveContext'
 import { placeInGap, type SequencePlace, sequencePlace, startOnMainTrack } from './sequencePlace'
-import { type MagneticTarget, trackCategory } from './targets'
+import type { MagneticTarget } from './targets'
 
 /** The clip that the main track moves: a sound linked to one of its pictures lies where that one does. */
 function leaderOnMain({ clip, track, editor }: ClipDrag, tracks: readonly TimelineTrack[]) {
@@ -81,17 +81,11 @@ export function clipMover(context: MoveContext): Mover {
       drag.shift([clip.id], (start - now) * drag.pxPerSec(), held.shiftY)
     },
     finish() {
-      if (elsewhere?.type === 'track') {
-        const { trackId } = elsewhere
-        const target = context.tracks().find(({ id }) => id === trackId)
-        const newStart = target && isMainTrack(target) ? landingOn(target) : start
-        operations.onMoveToExistingTrack(track.id, trackId, [{ clipId: clip.id, newStart }])
-      } else if (elsewhere) {
-        const landing = { clipId: clip.id, newStart: start }
-        const kind = trackCategory(clip.type)
-        operations.onMoveToNewTrackAtIndex(track.id, elsewhere.insertIndex, kind, [landing])
-        operations.onClipsLeft(track.id)
-      }
+      if (!elsewhere) return
+      const trackId = elsewhere.type === 'track' && elsewhere.trackId
+      const target = context.tracks().find(({ id }) => id === trackId)
+      const newStart = target && isMainTrack(target) ? landingOn(target) : start
+      operations.onMoveElsewhere(drag, elsewhere, [{ clipId: clip.id, newStart }])
     },
   }
 }

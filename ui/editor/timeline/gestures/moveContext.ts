@@ -4,10 +4,7 @@ import type { timelineOperations } from '../operations'
 import { type ClipDrag, tooltipAt } from './drag'
 import type { MagneticTarget } from './targets'
 
-export type MoveOperations = Pick<
-  ReturnType<typeof timelineOperations>,
-  'onMoveToExistingTrack' | 'onMoveToNewTrackAtIndex' | 'onClipsLeft'
->
+export type MoveOperations = Pick<ReturnType<typeof timelineOperations>, 'onMoveElsewhere'>
 
 export interface MoveContext {
   drag: ClipDrag

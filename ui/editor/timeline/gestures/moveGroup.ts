@@ -11,7 +11,7 @@ import {
   trackUnder,
 } from './moveContext'
 import { type SequencePlace, sequencePlace } from './sequencePlace'
-import { type MagneticTarget, trackCategory } from './targets'
+import type { MagneticTarget } from './targets'
 
 const lengthOf = (clips: readonly TimelineClip[]) => clips.reduce((length, clip) => length + clip.duration, 0)
 
@@ -25,7 +25,7 @@ export function groupMover(
   leads: readonly TimelineClip[],
 ): Mover {
   const { drag, operations, tracks } = context
-  const { clip, track } = drag
+  const { clip } = drag
   const ids = new Set(group.map((member) => member.id))
   const firstStart = Math.min(...group.map((member) => member.start))
   const main = tracks().find(isMainTrack)
@@ -64,9 +64,7 @@ export function groupMover(
     // There they go behind all others.
     const by = isIntoFilm ? trackEnd(main!) : offset
     const landings = inTimeOrder([...leads]).map(({ id, start }) => ({ clipId: id, newStart: start + by }))
-    if (to.type === 'track') return operations.onMoveToExistingTrack(track.id, to.trackId, landings)
-    operations.onMoveToNewTrackAtIndex(track.id, to.insertIndex, trackCategory(clip.type), landings)
-    operations.onClipsLeft(track.id)
+    operations.onMoveElsewhere(drag, to, landings)
   }
 
   /** Titles and music stay with the picture of the packed track that they lie over, which seldom lands where it is held. */
