@@ -6,6 +6,12 @@ import type { Failure } from '@/common/results'
 
 export const codeOf = (error: unknown): string | undefined => (error as NodeJS.ErrnoException | null)?.code
 
+/** For a file that need not be there: it is null then, and all else still fails. */
+export function unlessMissing(error: unknown): null {
+  if (codeOf(error) === 'ENOENT') return null
+  throw error
+}
+
 /** A copy or move names both its files: where the one can be read, the other is at fault. */
 function placeOf({ path, dest }: NodeJS.ErrnoException & { dest?: string }): string | undefined {
   if (!path || !dest) return path

@@ -1,6 +1,6 @@
 import { realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { codeOf, expectRoom, jsonText } from '@/host/ground'
+import { expectRoom, jsonText, unlessMissing } from '@/host/ground'
 import { ASSET_INDEX } from '../disk/layout'
 import { linkedMedia } from '../shelf/linkedMedia'
 import { bytesOf, filesOf, type LinkedPlace, REMADE, watchDisks } from './files'
@@ -51,10 +51,7 @@ export async function archiveProject(
         if (percent !== told) onProgress((told = percent))
       })
     if (linked) await zip.addText(`${name}/${ASSET_INDEX}`, jsonText(linked.index))
-    for (const file of files)
-      await add(file, join(root, file)).catch((error) => {
-        if (codeOf(error) !== 'ENOENT') throw error
-      })
+    for (const file of files) await add(file, join(root, file)).catch(unlessMissing)
     for (const { place, from } of linked?.media ?? []) await add(place, from)
     signal?.throwIfAborted()
     await areThere()

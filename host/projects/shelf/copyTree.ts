@@ -4,7 +4,7 @@ import { basename, dirname, join, relative, resolve } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { asFolderName } from '@/common/names'
-import { codeOf, isEqualOrUnder, openFile, shareBytes } from '@/host/ground'
+import { codeOf, isEqualOrUnder, openFile, shareBytes, unlessMissing } from '@/host/ground'
 import { behindLink } from '../archive/files'
 
 export interface CopyProgress {
@@ -38,9 +38,7 @@ export async function copyTree(source: string, target: string, options: CopyOpti
     for (const entry of await readdir(join(source, inside))) {
       const name = inside ? `${inside}/${entry}` : entry
       if (!options.isWanted(name)) continue
-      await copy(name, around).catch((error) => {
-        if (codeOf(error) !== 'ENOENT') throw error
-      })
+      await copy(name, around).catch(unlessMissing)
     }
   }
 

@@ -3,13 +3,13 @@ import { basename, dirname, extname, join } from 'node:path'
 import { jsonOrNull } from '@/common/basics'
 import { findFreeName } from '@/common/names'
 import {
-  codeOf,
   ensureFolder,
   expectFile,
   pathExists,
   readTextFile,
   readWholeFile,
   replaceFile,
+  unlessMissing,
   withFileAlone,
   writeFileWithRetry,
   writeJsonFile,
@@ -25,11 +25,7 @@ const LONGEST_NAME = 80
 
 type Details = Record<string, unknown>
 
-const readText = (path: string): Promise<string | null> =>
-  readTextFile(path).catch((error) => {
-    if (codeOf(error) === 'ENOENT') return null
-    throw error
-  })
+const readText = (path: string): Promise<string | null> => readTextFile(path).catch(unlessMissing)
 
 function parseDetails(text: string | null): Details | null {
   const value = jsonOrNull(text)

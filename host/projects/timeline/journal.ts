@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
+import { succeeds } from '@/common/async'
 import type { UnsavedWork } from '@/host/bridge'
 import {
-  codeOf,
   ensureFolder,
+  expectFile,
   messageOf,
   pathExists,
   readJsonFile,
@@ -101,11 +102,9 @@ interface Journal extends UnsavedWork {
 export async function readJournal(projectPath: string): Promise<Journal | null> {
   if (await isHeldByOther(projectPath)) return null
   for (const path of [await secondPathOf(projectPath), await pathOf(projectPath)]) {
-    const journal = await readJsonFile<Partial<Journal>>(path).catch((error) => {
-      if (codeOf(error) === 'ENOENT') return null
-      throw error
-    })
-    if (Array.isArray(journal?.entries) && Array.isArray(journal.timeline?.tracks))
+    // What is there and can't be read must not count as nothing.
+    const journal = (await succeeds(expectFile(path))) && (await readJsonFile<Partial<Journal>>(path))
+    if (journal && Array.isArray(journal.entries) && Array.isArray(journal.timeline?.tracks))
       return relocate(journal as Journal, resolve(projectPath))
   }
   return null

@@ -49,13 +49,10 @@ export function useWritten<Value>(id: string, first: Value) {
   const key = `zq_written ${id}`
   if (!kept.has(id)) kept.set(id, storedJson<Value>(key) ?? first)
   const [value, change] = useKept(id, first)
-  const write = useCallback(
-    (next: SetStateAction<Value>) => {
-      change(next)
-      storeJson(key, kept.get(id))
-    },
-    [key, id, change],
-  )
+  const write = (next: SetStateAction<Value>) => {
+    change(next)
+    storeJson(key, kept.get(id))
+  }
   return [value, write] as const
 }
 
