@@ -4,7 +4,7 @@ import { linkReason } from './linkReasons'
 test.each([
   ["[youtube] x1: Sign in to confirm you're not a bot.", /verlangt eine Anmeldung/],
   ['[youtube] x1: Sign in to confirm your age', /Erwachsene/],
-  ['[tiktok] 7: HTTP Error 429: Too Many Requests', /zu viele Anfragen/],
+  ['[tiktok] 7: HTTP Error 429: Too Many Requests', /in ein paar Minuten/],
   ['[youtube] x1: Video unavailable', /gibt es dort nicht mehr/],
   [
     '[youtube] x1: unable to download video data: HTTP Error 403: Forbidden',

@@ -16,8 +16,11 @@ const REASONS: readonly (readonly [said: RegExp, reason: string])[] = [
   [/your country|geo.?restrict|HTTP Error 451/i, 'Das Video ist in deinem Land gesperrt.'],
   [/video (is )?unavailable|Error 4(04|10)|removed|does not exist/i, 'Das Video gibt es dort nicht mehr.'],
   [/unsupported url|no video|unable to extract/i, 'Unter diesem Link findet sich kein Video.'],
-  [/^\[[\w:+.-]+\] |HTTP Error/, 'Das Video ließ sich von dieser Seite nicht laden.'],
 ]
 
 export const linkReason = (error: string): string =>
-  reasonFor(error) ?? REASONS.find(([said]) => said.test(error))?.[1] ?? inWords(error)
+  REASONS.find(([said]) => said.test(error))?.[1] ??
+  reasonFor(error) ??
+  (/^\[[\w:+.-]+\] |HTTP Error/.test(error)
+    ? 'Das Video ließ sich von dieser Seite nicht laden.'
+    : inWords(error))
