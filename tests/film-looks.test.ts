@@ -192,3 +192,21 @@ test('a composition looks in a film as it does by itself, and changes nothing ar
   expect(difference(seen[0]!, seen[2]!)).toBeLessThan(3)
   expect([...seen[3]!.subarray(0, 3)]).toEqual([255, 255, 255])
 })
+
+test('what moves leaves its trail also from within a composition', async () => {
+  const path = join(folder, 'moving.mp4')
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=4', '-pix_fmt', 'yuv420p', path)
+  const [looks, main] = under('motion-blur').tracks as [TimelineTrack, TimelineTrack]
+  const moving = { id: 'moving', type: 'video' as const, mediaId: 'v', start: 0, duration: 4 }
+  const media = [{ id: 'v', name: 'v', type: 'video' as const, path, fps: 30, duration: 4, ...size }]
+  const compositions = [{ ...inner, resolution: size, tracks: [{ ...main, clips: [moving] }] }]
+  const seen: Buffer[] = []
+  for (const [clip, over] of [[moving], [moving, looks], [nest, looks]] as [TimelineClip, TimelineTrack?][]) {
+    const tracks = [...(over ? [over] : []), { ...main, clips: [clip] }]
+    await app.page.evaluate((state) => preview.show(state, true), { ...under(), tracks, media, compositions })
+    await frameAt(1.5)
+    seen.push(await pixels())
+  }
+  const [plain, trailing, nested] = seen as [Buffer, Buffer, Buffer]
+  expect(difference(trailing, nested)).toBeLessThan(difference(trailing, plain) / 3)
+})

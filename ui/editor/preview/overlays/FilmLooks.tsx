@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-
+import type { ActiveClip } from '@/common/timeline'
 import {
   cameraMoves,
   type EffectClip,
@@ -53,9 +53,10 @@ export function withTrails(
     operator: 'add',
     decay: 100 - 50 * trail.strength,
   })
-  return entries.map((entry) =>
-    entry.clip.type === 'video'
-      ? { ...entry, clip: { ...entry.clip, effectInstances: [...(entry.clip.effectInstances ?? []), echo] } }
-      : entry,
-  )
+  const trailing = (clip: ActiveClip): ActiveClip => ({
+    ...clip,
+    ...(clip.type === 'video' && { effectInstances: [...(clip.effectInstances ?? []), echo] }),
+    nested: clip.nested?.map((picture) => ({ ...picture, clips: picture.clips.map(trailing) })),
+  })
+  return entries.map((entry) => ({ ...entry, clip: trailing(entry.clip) }))
 }
