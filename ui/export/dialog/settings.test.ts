@@ -85,7 +85,7 @@ test.each(['gif', 'otio', 'lottie'])('a film has its size and rate again after a
 test.each([
   ['keeps its light in a film after a GIF', [{ format: 'gif' }, { format: 'mp4' }], 'hlg'],
   ['stays as somebody wanted it', [{ hdr: 'hdr10' }, { format: 'mov' }], 'hdr10'],
-  ['stays ordinary where somebody wanted that', [{ hdr: undefined }, { format: 'mov' }], undefined],
+  ['stays ordinary where somebody wanted that', [{ hdr: null }, { format: 'mov' }], undefined],
   ['stays so after a GIF in between', [{ codec: 'h264' }, { format: 'gif' }, { format: 'mp4' }], undefined],
 ] as const)('HDR footage %s', (_, changes, hdrMode) => {
   const bright = { ...project, hdr: 'hlg' as const }
@@ -121,6 +121,7 @@ test.each<[string, Partial<ExportSettings>, object, object]>([
   expect(firstSettings(project)).toMatchObject(next)
   expect(firstSettings({ ...project, canvas: { width: 3840, height: 2160 } })).toMatchObject(inFour)
   expect(loadLastExport().matchLoudness).toBe(true)
+  expect(encoderOf(firstSettings({ ...project, hdr: 'hlg' }))).toMatchObject({ hdrMode: 'hlg' })
 })
 
 test('HDR footage is exported in ordinary light again where somebody wanted that last time', () => {

@@ -65,8 +65,9 @@ export function changedByHand(
   const usual = { resolution: findFormat(format)!.usualSize ?? resolutionOf(canvas), fps }
   const own = (purpose === 'film' && film) || usual
   // Whoever had the choice and took ordinary light wants that in another file too.
-  const isDeclined = settings.hdr === null || (canHoldLight(settings) && !encoderOf(settings).hdrMode)
-  const light = isDeclined ? null : (settings.hdr ?? hdr)
+  const isDeclined = settings.hdr && canHoldLight(settings) && !encoderOf(settings).hdrMode
+  const wanted = isDeclined ? null : settings.hdr
+  const light = wanted === undefined ? hdr : wanted
   return withLight(
     { ...changed, hdr: light, codec: undefined, ...(purpose !== before && own), film, ...change },
     light,
