@@ -10,15 +10,7 @@ import {
   syncedReducer,
 } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
-import {
-  type AssetRecord,
-  clipsOfFilm,
-  type MediaItem,
-  mediaItemOfAsset,
-  mediumOf,
-  originsIn,
-  takeOf,
-} from '@/common/project'
+import { type AssetRecord, clipsOfFilm, type MediaItem, mediaItemOfAsset, mediumOf } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { createStore, endingAll } from '@/common/store'
 import { runsForwards } from '@/common/timeline'
@@ -181,14 +173,6 @@ export async function relink(
   if (Object.keys(copies).length > 0)
     whereItPlays(editor, item, { type: 'REPLACE_MEDIA_FILE', payload: { mediaId, ...file, copies } })
   endClipsWithFile(editor, item, step)
-  const made = clipsOfFilm(getState()).flatMap((clip) => {
-    const one = clip.mediaId !== mediaId && mediumOf(clip, state.media)
-    return one && (takeOf(clip) === mediaId || originsIn(one, mediaId).length > 0) ? `„${one.name}“` : []
-  })
-  if (made.length > 0)
-    globalToast.warning(
-      `Im Film bleibt, was aus der alten Datei gemacht wurde: ${new Intl.ListFormat('de').format(new Set(made))}.`,
-    )
   // It comes with the editor's panels, later than this.
   const { measureAnew } = await import('@/ui/editor/timeline')
   measureAnew(state, item, step, mediaId)

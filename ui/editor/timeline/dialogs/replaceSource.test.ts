@@ -46,7 +46,7 @@ test('a new recording is brought to the loudness of the old one, and what belong
     },
     bezierMasks: [{ id: 'm', name: 'Gesicht', vertices: [], keyframes: { vertices: moments } }],
   })
-  const media = [recording('alt', 4), recording('neu', 4)]
+  const media = [recording('alt', 4), recording('neu', 4), recording('en', 4)]
   const translated = track('en', [clip('b', 0, 4, { type: 'audio', mediaId: 'en' })], { type: 'audio' })
   const film = project([track('t', [old], { type: 'audio' }), translated], { media })
   const { history } = openEditor('/p', film)
@@ -59,7 +59,7 @@ test('a new recording is brought to the loudness of the old one, and what belong
   expect(warn).toHaveBeenCalledWith(
     expect.stringMatching(/^Was „Spuren trennen“ und „Stimme optimieren“.*„neu.wav“/),
   )
-  expect(warn).toHaveBeenCalledWith(expect.stringMatching(/^Im Film bleibt, was „Ton übersetzen“/))
+  expect(warn).toHaveBeenCalledWith(expect.stringMatching(/^Im Film bleibt, .*: „en.wav“.$/))
   expect(warn).toHaveBeenCalledWith(expect.stringMatching(/Masken folgen weiter der alten Aufnahme/))
   expect(history.historyStack.at(-1)!.actionLabel).toBe('Quelle ersetzen')
   history.undo()

@@ -25,6 +25,7 @@ import {
   isMainTrack,
   type MediaItem,
   mediumOf,
+  originsIn,
   SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
@@ -199,19 +200,25 @@ export function measureAnew(before: EditorState, item: MediaItem, step: EditOpti
       measureAnew(old, clip, project)?.catch((error) =>
         globalToast.error(`„${item.name}“ konnte nicht gemessen werden: ${inWords(error)}`),
       )
-  const played = new Set(clipsOfFilm(project.state()).map(({ mediaId }) => mediaId))
-  const toolsFor = (isPlayed: boolean) => {
-    const made = changed.flatMap(([old]) => madeForSource(old, (id) => played.has(id) === isPlayed))
-    return new Intl.ListFormat('de').format(new Set(made.map((name) => `„${name}“`)))
-  }
-  const [left, lost] = [!relinkedId && toolsFor(true), toolsFor(false)]
-  if (left)
+  const noted = changed.flatMap(([{ props }]) =>
+    Object.values(props?.quality ?? {}).map((made) => made?.mediaId),
+  )
+  const left = clipsOfFilm(project.state()).flatMap((clip) => {
+    const one = clip.mediaId !== item.id && mediumOf(clip, before.media)
+    const isOfFile = (id: string) => one && (takeOf(clip) === id || originsIn(one, id).length > 0)
+    return one && (noted.includes(one.id) || (relinkedId && isOfFile(relinkedId))) ? [one] : []
+  })
+  const listed = (names: string[]) =>
+    new Intl.ListFormat('de').format(new Set(names.map((name) => `„${name}“`)))
+  if (left.length > 0)
     globalToast.warning(
-      `Im Film bleibt, was ${left} für die alte Aufnahme gemacht hat. Lösche es, wenn es zu „${item.name}“ nicht passt.`,
+      `Im Film bleibt, was aus der alten Datei gemacht wurde: ${listed(left.map(({ name }) => name))}.`,
     )
-  if (lost)
+  const isGone = (mediaId: string) => left.every(({ id }) => id !== mediaId)
+  const lost = changed.flatMap(([old]) => madeForSource(old, isGone))
+  if (lost.length > 0)
     globalToast.warning(
-      `Was ${lost} für die alte Aufnahme gemacht hat, fehlt jetzt. Wiederhole es für „${item.name}“, wenn du es brauchst.`,
+      `Was ${listed(lost)} für die alte Aufnahme gemacht hat, fehlt jetzt. Wiederhole es für „${item.name}“, wenn du es brauchst.`,
     )
   if (changed.some(([, { bezierMasks }]) => bezierMasks?.some(({ keyframes }) => keyframes?.vertices?.[1])))
     globalToast.warning(
