@@ -123,10 +123,9 @@ function placed(
   const shape = clip.type === 'shape' ? shapeOf(clip) : {}
   // A square that is as high as this frame would become a ground in the other, and stay one.
   const longer = (along: keyof Size, across: keyof Size) =>
-    shape.shapeType === 'rectangle' &&
-    !edges![along] &&
-    edges!.isAlong[along] &&
-    (edges!.isAlong[across] || edges![across] !== 0 || edges!.size[across] * finer < size[across] - 1)
+    edges?.isAlong[along] &&
+    !edges[along] &&
+    (edges.isAlong[across] || edges[across] !== 0 || edges.size[across] * finer < size[across] - 1)
       ? size[along] / frame[along] / finer
       : 1
   const grown = { width: longer('width', 'height'), height: longer('height', 'width') }
