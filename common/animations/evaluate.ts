@@ -1,4 +1,4 @@
-import { clamp01 } from '@/common/basics'
+import { byId, clamp01 } from '@/common/basics'
 import type { ClipAnimation, ClipAnimationPart } from '@/common/project'
 import { COMBO_ANIMATION_PRESETS } from './combos'
 import { ENTRANCE_ANIMATION_PRESETS } from './entrances'
@@ -9,13 +9,8 @@ import { type AnimationOptions, type AnimationState, NEUTRAL_STATE } from './typ
 /** Milliseconds that rounding may lack: without them, what jumps would do so a picture late at some places. */
 const ROUNDING = 0.01
 
-const presets = new Map(
-  [...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS, ...LOOP_ANIMATION_PRESETS].map((preset) => [
-    preset.id,
-    preset,
-  ]),
-)
-const combos = new Map(COMBO_ANIMATION_PRESETS.map((preset) => [preset.id, preset]))
+const presets = byId([...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS, ...LOOP_ANIMATION_PRESETS])
+const combos = byId(COMBO_ANIMATION_PRESETS)
 
 export const findAnimationPreset = (id: string) => presets.get(id)
 export const findComboPreset = (id: string) => combos.get(id)

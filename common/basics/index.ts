@@ -103,11 +103,14 @@ export function firstOf(texts: readonly string[], most = 12, separator = ', '): 
   return texts.slice(0, most).join(separator) + (more > 0 ? ` und ${more} weitere` : '')
 }
 
-/** A text in one line, shortened to so many letters. Half an emoji would be none. */
-export function clipText(text: unknown, length: number): string {
-  const line = String(text ?? '')
+export const oneLine = (text: unknown): string =>
+  String(text ?? '')
     .replace(/\s+/g, ' ')
     .trim()
+
+/** A text in one line, shortened to so many letters. Half an emoji would be none. */
+export function clipText(text: unknown, length: number): string {
+  const line = oneLine(text)
   return line.length > length ? `${line.slice(0, length - 1).replace(/[\uD800-\uDBFF]$/, '')}…` : line
 }
 
@@ -124,7 +127,7 @@ export function distinct(texts: readonly string[]): string[] {
 
 /** A long text without its middle: people add at its end what matters to them. */
 export function withBothEnds(text: string, length: number): string {
-  const line = text.replace(/\s+/g, ' ').trim()
+  const line = oneLine(text)
   return line.length > length ? `${line.slice(0, length * 0.7)} … ${line.slice(-length * 0.3)}` : line
 }
 
@@ -287,6 +290,9 @@ export function textBytes(text: string): Uint8Array<ArrayBuffer> {
   const room = new Uint8Array(text.length * 3)
   return room.subarray(0, new TextEncoder().encodeInto(text, room).written)
 }
+
+export const byId = <Item extends { id?: string }>(items: readonly Item[] = []): Map<Item['id'], Item> =>
+  new Map(items.map((item) => [item.id, item]))
 
 /** What a map holds under a key, made when it is missing. */
 export function getOrMake<Key, Value>(

@@ -1,4 +1,4 @@
-import { getOrMake, isRecord, recordIn } from '@/common/basics'
+import { byId, getOrMake, isRecord, recordIn } from '@/common/basics'
 import { valuesEqual } from '@/common/graphics'
 import type { EditorState, Keyframe, LinkedPair } from '@/common/project'
 
@@ -110,7 +110,7 @@ function changedList(list: readonly Named[], { inside = {}, removed = [], order 
     const next = changed(item, change, wholes?.get(id)) as Named
     // Two who add a track under one id at once share it.
     const clips = item && 'to' in change ? [...clipsOf(item), ...clipsOf(next)] : []
-    const own = new Map(clips.map((clip) => [clip.id, clip]))
+    const own = byId(clips)
     items.set(id, own.size > 0 ? Object.assign({}, next, { clips: [...own.values()] }) : next)
   }
   const next = [...items.values()]

@@ -1,4 +1,4 @@
-import { mapValues } from '@/common/basics'
+import { byId, mapValues } from '@/common/basics'
 import { volumeLeader, volumesAlong, wayTo } from '@/common/editing'
 import {
   areOfOneClip,
@@ -12,10 +12,8 @@ import {
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 
+export { byId }
 export const ROUNDING = 1e-6
-
-export const byId = <Item extends { id: string }>(items: readonly Item[] = []) =>
-  new Map(items.map((item) => [item.id, item]))
 
 /** Where what lies at a time over a picture of the film, or behind it, goes with another version of that. */
 export function timeOver(picture: TimelineClip, now: TimelineClip, time: number): number {

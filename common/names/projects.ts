@@ -1,11 +1,10 @@
+import { oneLine } from '@/common/basics'
 import { withoutThoughts } from '@/common/models'
 import { firstFreeName } from './free'
 import { asFolderName } from './rules'
 
-const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
-
 /** A request without what no folder's name may hold. */
-const plain = (text: string) => collapse(text.replace(/[<>:"/\\|?*]+/g, ' ')).replace(/^[. ]+/, '')
+const plain = (text: string) => oneLine(text.replace(/[<>:"/\\|?*]+/g, ' ')).replace(/^[. ]+/, '')
 
 const MOST_LETTERS = 40
 
@@ -50,7 +49,7 @@ const AROUND = /^["'„“”«»*`]+|["'„“”«»*`]+$/g
 export function cleanTitle(text: string | null | undefined): string {
   const lines = withoutThoughts(text ?? '').split('\n')
   const first = lines.map((line) => line.trim()).find(Boolean) ?? ''
-  return collapse(
+  return oneLine(
     first
       .replace(/^(?:project ?name|projektname|name|title|titel)\s*:\s*/i, '')
       .replace(AROUND, '')

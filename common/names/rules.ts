@@ -1,3 +1,4 @@
+import { oneLine } from '@/common/basics'
 /** A deleted project whose folder could not be removed carries this and the time in its name. */
 export const DELETED_SUFFIX = '.__pending_delete_'
 export const DELETED_NAME = /\.__pending_delete_\d+$/
@@ -23,8 +24,4 @@ export function validateProjectName(name: string | null | undefined) {
 
 /** A wished name as every disk takes it: for projects, their folders and their copies alike. */
 export const asFolderName = (wished: string): string =>
-  wished
-    .replace(/[<>:"/\\|?*]+/g, '-')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .replace(/^[. ]+/, '')
+  oneLine(wished.replace(/[<>:"/\\|?*]+/g, '-')).replace(/^[. ]+/, '')

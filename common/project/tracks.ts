@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { byId, generateId } from '@/common/basics'
 import { nextNumbered } from '@/common/names'
 import type { TimelineClip } from './clip'
 import type { TimelineTrack, TrackType } from './track'
@@ -156,7 +156,7 @@ const changedIn = (tracks: readonly TimelineTrack[], others: readonly TimelineTr
 export function formerClips(before: readonly TimelineTrack[], after: readonly TimelineTrack[]) {
   const elsewhere = new Set(changedIn(after, before))
   const changed = changedIn(before, after).filter((clip) => !elsewhere.has(clip))
-  return new Map(changed.map((clip) => [clip.id, clip]))
+  return byId(changed)
 }
 
 /** What shy mode leaves on the screen: nobody chooses many at once, and deletes them, that they don't see. */

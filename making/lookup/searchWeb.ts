@@ -1,4 +1,4 @@
-import { attempt } from '@/common/basics'
+import { attempt, oneLine } from '@/common/basics'
 import { withoutMarkup } from '@/common/text'
 import { type FetchBytes, textOf, withQuery } from './fetch'
 
@@ -21,10 +21,7 @@ const ENTITIES: Readonly<Record<string, string>> = {
 }
 
 const plain = (html = '') =>
-  withoutMarkup(html)
-    .replace(/&(?:amp|quot|#x27|#39|lt|gt|nbsp);/g, (entity) => ENTITIES[entity]!)
-    .replace(/\s+/g, ' ')
-    .trim()
+  oneLine(withoutMarkup(html).replace(/&(?:amp|quot|#x27|#39|lt|gt|nbsp);/g, (entity) => ENTITIES[entity]!))
 
 /** The page counts what is clicked: the real address stands in its link. */
 function addressIn(href: string): string {

@@ -1,4 +1,4 @@
-import { countPassing, getOrMake, millionths } from '@/common/basics'
+import { byId, countPassing, getOrMake, millionths } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -32,7 +32,7 @@ function cutNow(film: TimelineTrack, now: TimelineTrack): (time: number) => numb
 
 /** Where the beats of a song are heard now that was cut or moved with the film; null for those that were cut out. */
 function beatsNow(before: EditorState, after: EditorState): (time: number) => number | null {
-  const now = new Map(after.tracks.map((track) => [track.id, track]))
+  const now = byId(after.tracks)
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const rows = before.tracks.flatMap((track) => {
     const is = now.get(track.id)

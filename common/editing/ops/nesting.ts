@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { byId, generateId } from '@/common/basics'
 import {
   type ClipFieldName,
   type Composition,
@@ -86,7 +86,7 @@ export const isMoved = ({ props, keyframes }: TimelineClip): boolean =>
 
 /** A clip beside these that goes by the place or a setting of one of them, which something else is to stand for. */
 export function ledOutside({ tracks }: Pick<EditorState, 'tracks'>, clips: readonly TimelineClip[]) {
-  const givers = new Map(clips.map((clip) => [clip.id, clip]))
+  const givers = byId(clips)
   for (const taker of tracks.flatMap((track) => track.clips)) {
     if (givers.has(taker.id)) continue
     const leader = leaderIdsOf(taker).find((id) => givers.has(id) && isMoved(givers.get(id)!))

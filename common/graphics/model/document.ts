@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { byId, getOrMake } from '@/common/basics'
 import { makeGraphicId } from './ids'
 import type { GraphicComp, GraphicCompBody, GraphicDocument, GraphicLayer } from './types'
 
@@ -50,7 +50,7 @@ const layersById = new WeakMap<readonly GraphicLayer[], Map<string, GraphicLayer
 /** Kept for each list of layers: a frame asks for parents and mattes over and over. */
 export const layerMap = ({ layers }: Pick<GraphicCompBody, 'layers'>): Map<string, GraphicLayer> =>
   // Of two with one id, the upper one counts.
-  getOrMake(layersById, layers, () => new Map(layers.toReversed().map((layer) => [layer.id, layer])))
+  getOrMake(layersById, layers, () => byId(layers.toReversed()))
 
 export const findLayer = (comp: Pick<GraphicCompBody, 'layers'>, layerId: unknown): GraphicLayer | null =>
   layerMap(comp).get(layerId as string) ?? null

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path'
 import { cleaningOf, readFrom, type SoundCleaning, soundSourceOf } from '@/common/audio'
-import { getOrMake, groupedBy, inRuns } from '@/common/basics'
+import { byId, getOrMake, groupedBy, inRuns } from '@/common/basics'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
@@ -150,7 +150,7 @@ function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: numb
 export async function prepareAudioSegments(payload: ExportTimelinePayload, options: SegmentOptions) {
   const { tmpDir } = options
   const { tracks, editorState, startSec, endSec } = payload
-  const mediaById = new Map(payload.media.map((item) => [item.id, item]))
+  const mediaById = byId(payload.media)
   const sounds = planSounds({ ...editorState, tracks, mediaById }).filter(({ clip }) => !clip.isToneGenerator)
   const usesOf = groupedBy(sounds, ({ clip }) => clip)
 

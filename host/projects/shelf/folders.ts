@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { counted, isRecord, mayFail } from '@/common/basics'
+import { counted, isRecord, mayFail, oneLine } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import {
@@ -213,9 +213,7 @@ export async function setProjectName(
   name: unknown,
   { ifName }: { ifName?: string } = {},
 ): Promise<{ success: true; name: string; projectId: string | null; skipped?: true } | Failure> {
-  const wanted = String(name ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const wanted = oneLine(name)
   if (!wanted) return failed('Projektname darf nicht leer sein')
   const path = resolve(projectPath)
   let skipped = false

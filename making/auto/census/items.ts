@@ -1,4 +1,4 @@
-import { isRecord, recordsIn, textIn } from '@/common/basics'
+import { isRecord, oneLine, recordsIn, textIn } from '@/common/basics'
 import { ITEM_ROLES, type ReferenceItem } from '@/making/script'
 
 const SIDES = /(?<!\p{L})(?:left|right|front|back|large|small|second|first|other)(?!\p{L})/giu
@@ -56,7 +56,7 @@ export function mergedItemsFromAnswer(items: readonly ReferenceItem[], answer: u
   })
 }
 
-const withoutBrackets = (name: string) => name.replace(BRACKETED, '').replace(/\s+/g, ' ').trim()
+const withoutBrackets = (name: string) => oneLine(name.replace(BRACKETED, ''))
 
 /** "Throne (left)" and "thrones" are one thing. */
 const keyOf = (name: string): string =>

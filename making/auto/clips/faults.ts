@@ -1,4 +1,4 @@
-import { messageOf, recordIn } from '@/common/basics'
+import { messageOf, oneLine, recordIn } from '@/common/basics'
 
 /** Why a clip could not be made, where it matters for the clips after it. */
 export type ClipFaultCode = 'vram' | 'stalled' | 'comfy-restart' | 'unreadable'
@@ -40,9 +40,9 @@ export const isBrokenPipeFault = (error: unknown): boolean => /broken pipe|errno
 
 /** Two failures that differ only in ids, counts or times are one and the same. */
 export const errorSignature = (error: unknown): string =>
-  messageOf(error)
-    .toLowerCase()
-    .replace(/[0-9a-f]{8,}(?:-[0-9a-f]{4,})*/g, '#')
-    .replace(/\d+(?:[.,]\d+)?/g, '#')
-    .replace(/\s+/g, ' ')
-    .trim()
+  oneLine(
+    messageOf(error)
+      .toLowerCase()
+      .replace(/[0-9a-f]{8,}(?:-[0-9a-f]{4,})*/g, '#')
+      .replace(/\d+(?:[.,]\d+)?/g, '#'),
+  )

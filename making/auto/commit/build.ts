@@ -1,4 +1,4 @@
-import { mostOf } from '@/common/basics'
+import { byId, mostOf } from '@/common/basics'
 import { actionWith, type EditorAction, listing } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
@@ -89,7 +89,7 @@ export function buildAutoCommit(request: CommitRequest) {
   const { brief } = storyboard
   const ratio = aspectRatioById(brief.ratioId) ?? aspectRatioById('16:9')!
   const fps = commitFrameRate(storyboard, assets)
-  const shots = new Map(allShots(storyboard).map((shot) => [shot.id, shot]))
+  const shots = byId(allShots(storyboard))
   const texts = new Map(allLines(storyboard).map((line) => [line.id, line.text]))
   const actions: EditorAction[] = []
   const media = (item: MediaItem) =>

@@ -1,4 +1,4 @@
-import { median, withComma } from '@/common/basics'
+import { median, oneLine, withComma } from '@/common/basics'
 import type { AudioVerdict } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { HandlerResult } from '@/common/results'
@@ -24,11 +24,9 @@ interface Recordings {
   language: string
 }
 
-const plain = (text: string) => text.replace(/\s+/g, ' ').trim()
-
 /** How much of a text is heard; numbers are long. */
 export const spokenLetters = (text: string): number =>
-  plain(text)
+  oneLine(text)
     .replace(/(?<=\d)[.\s](?=\d{3})/g, '')
     .replace(/\d/g, 'x'.repeat(LETTERS_A_DIGIT)).length
 

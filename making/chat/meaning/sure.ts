@@ -1,14 +1,14 @@
-import { searchable } from '@/common/basics'
+import { oneLine, searchable } from '@/common/basics'
 import { readingIn, type Situation } from '../reading'
 
 /** As somebody without umlauts writes it, and without politeness. */
 const plain = (text: string) =>
-  searchable(text)
-    .replace(/[äöüß]/g, (letter) => ({ ä: 'ae', ö: 'oe', ü: 'ue' })[letter] ?? 'ss')
-    .replace(/['’]/g, '')
-    .replace(/\b(?:bitte|please)\b|[.,!]/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
+  oneLine(
+    searchable(text)
+      .replace(/[äöüß]/g, (letter) => ({ ä: 'ae', ö: 'oe', ü: 'ue' })[letter] ?? 'ss')
+      .replace(/['’]/g, '')
+      .replace(/\b(?:bitte|please)\b|[.,!]/g, ' '),
+  )
 
 /** "Jaaa" and "stop" as they sound. */
 const spoken = (text: string) => plain(text).replace(/(.)\1+/g, '$1')

@@ -1,4 +1,4 @@
-import { listIn, recordIn } from '@/common/basics'
+import { listIn, oneLine, recordIn } from '@/common/basics'
 import type { LibraryFile, LibraryItemDraft } from '@/host/bridge'
 import { analysisText } from './content'
 import { readRunPart } from './keep'
@@ -14,7 +14,7 @@ type Draft = LibraryItemDraft & { kind: SavedKind }
 
 const baseName = (path: string) => path.split(/[\\/]/).at(-1)!
 const shortened = (prompt: string, requestId: string) =>
-  prompt.replace(/\s+/g, ' ').trim().slice(0, NAME_LETTERS) || requestId.slice(0, 8)
+  oneLine(prompt).slice(0, NAME_LETTERS) || requestId.slice(0, 8)
 const asText = (value: unknown) => (typeof value === 'string' ? value : '')
 const orNull = <T>(work: Promise<T>): Promise<T | null> => work.catch(() => null)
 

@@ -1,3 +1,4 @@
+import { oneLine } from '@/common/basics'
 import { entitySearchTerms, type LookedUpEntity } from './terms'
 
 const STOP_WORDS = new Set(
@@ -23,10 +24,7 @@ interface LookupAnswer {
 
 /** Whether an encyclopedia's answer is about this entity, and not about a namesake. */
 export function lookupMatchesEntity(entity: LookedUpEntity, answer: LookupAnswer): boolean {
-  const title = (answer.title ?? '')
-    .replace(/\([^)]*\)/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const title = oneLine((answer.title ?? '').replace(/\([^)]*\)/g, ' '))
   const summary = (answer.summary || answer.description || '').slice(0, 400)
   const { name, id, role, occupation } = entity
   const meant = new Set(

@@ -1,3 +1,4 @@
+import { oneLine } from '@/common/basics'
 /** What is read of a script's person, thing or place. */
 export interface LookedUpEntity {
   id?: string
@@ -17,13 +18,12 @@ const TRAILING =
 
 /** Search terms from the exact to the general: "red vintage bicycle with a basket" ends with "bicycle". */
 export function searchTermsOf(text?: string | null): string[] {
-  const plain = (text ?? '')
-    .replace(/\([^)]*\)/g, ' ')
-    .replace(/["“”„'’]/g, '')
-    .replace(/_+/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .replace(/[.,;:!?]+$/, '')
+  const plain = oneLine(
+    (text ?? '')
+      .replace(/\([^)]*\)/g, ' ')
+      .replace(/["“”„'’]/g, '')
+      .replace(/_+/g, ' '),
+  ).replace(/[.,;:!?]+$/, '')
   const whole = plain.replace(LEADING, '').trim()
   const short = whole.replace(TRAILING, '').replace(/,.*$/, '').trim()
   const last = short.includes(' ') ? short.split(' ').at(-1)! : ''

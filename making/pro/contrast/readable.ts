@@ -1,4 +1,4 @@
-import { mayFail } from '@/common/basics'
+import { mayFail, oneLine } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
@@ -12,7 +12,7 @@ const LOOK_NOTES = {
   stated: 'die gemessene Kontur bzw. der Schatten verstärkt',
 }
 
-const written = (clip: TimelineClip) => textOf(clip).replace(/\s+/g, ' ').trim()
+const written = (clip: TimelineClip) => oneLine(textOf(clip))
 
 interface Wish {
   state: EditorState

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, oneLine } from '@/common/basics'
 import { type EntityLookup, lookupMatchesEntity } from '@/making/lookup'
 import { isCancel } from '@/making/model'
 import type { Entity } from '../records'
@@ -18,7 +18,7 @@ function withLookup(entity: Entity, found: EntityLookup | undefined): Entity {
   // Of people only the source is kept: the script has given them their looks.
   if (entity.kind === 'character') return { ...entity, research }
   if (!lookupMatchesEntity(entity, found)) return entity
-  const summary = found.summary.replace(/\s+/g, ' ').trim()
+  const summary = oneLine(found.summary)
   if (entity.descriptor.includes(summary.slice(0, 30))) return { ...entity, research }
   const descriptor = `${entity.descriptor} (What it is: ${summary.slice(0, WHAT_IT_IS)})`.slice(0, DESCRIBED)
   return { ...entity, research, descriptor }

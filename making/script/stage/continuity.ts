@@ -1,4 +1,4 @@
-import { inRuns } from '@/common/basics'
+import { byId, inRuns } from '@/common/basics'
 import type {
   Depth,
   Entity,
@@ -124,7 +124,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
 
 /** Carries from shot to shot, and from scene to scene in a place, who stands where and what has changed. */
 export function addStageContinuity(storyboard: Storyboard): Storyboard {
-  const names = new Map(storyboard.entities.map((entity) => [entity.id, entity]))
+  const names = byId(storyboard.entities)
   const memories = new Map<string, PlaceMemory>()
   const scenes = storyboard.scenes.map((scene) => {
     const place = scene.environmentId

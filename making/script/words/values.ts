@@ -1,11 +1,11 @@
-import { clamp } from '@/common/basics'
+import { clamp, oneLine } from '@/common/basics'
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: models and web pages send them
 const CONTROLS = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f-\u009f]/g
 
 /** A text of a model on one line and of limited length; empty for anything else. */
 export const cleanText = (value: unknown, limit = Number.POSITIVE_INFINITY): string =>
-  typeof value === 'string' ? value.replace(CONTROLS, '').replace(/\s+/g, ' ').trim().slice(0, limit) : ''
+  typeof value === 'string' ? oneLine(value.replace(CONTROLS, '')).slice(0, limit) : ''
 
 export const cleanList = (value: unknown, count = 8, limit = 160): string[] =>
   Array.isArray(value)

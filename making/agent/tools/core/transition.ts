@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { byId, messageOf } from '@/common/basics'
 import { allClips, type EditorAction, editorReducer, headroom, soundBeside } from '@/common/editing'
 import { transitionIn } from '@/common/plan'
 import {
@@ -61,7 +61,7 @@ export function crossfadeAt(state: EditorState, clip: TimelineClip, side: 'in' |
 function cutsOf({ tracks }: EditorState) {
   const film = tracks.filter(leadsFilm)
   const cuts = findCutPoints(film)
-  const clips = new Map(allClips(film).map((clip) => [clip.id, clip]))
+  const clips = byId(allClips(film))
   const hard = cuts.filter(
     ({ fromClipId, toClipId }) => !transitionOver(clips.get(fromClipId)!, clips.get(toClipId)!),
   )

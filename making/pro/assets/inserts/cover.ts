@@ -1,6 +1,6 @@
+import { oneLine } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
-import { oneLine } from '@/making/research'
 import type { Covered, Gaps, GapsInTalk } from '../../plan/assets'
 import { outsideItem } from '../item'
 import type { OutsideDeps, Slot } from '../types'

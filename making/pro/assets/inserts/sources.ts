@@ -1,4 +1,5 @@
-import { oneLine, type SlotPick, slotWant } from '@/making/research'
+import { oneLine } from '@/common/basics'
+import { type SlotPick, slotWant } from '@/making/research'
 import type { OutsideDeps, OutsideMedia, Slot } from '../types'
 import { stockPick } from './stock'
 

@@ -1,5 +1,5 @@
 import { createLine } from '@/common/async'
-import { sleep } from '@/common/basics'
+import { oneLine, sleep } from '@/common/basics'
 import {
   defaultFetchBytes,
   type FetchBytes,
@@ -8,7 +8,7 @@ import {
   searchWikipedia,
 } from '@/making/lookup'
 import { unlessStopped } from '@/making/model'
-import { downloadPicture, listTitle, oneLine } from '@/making/research'
+import { downloadPicture, listTitle } from '@/making/research'
 import type { OutsideMedia, Slot } from '../types'
 
 const RETRY_MS = [2000, 4000, 8000]

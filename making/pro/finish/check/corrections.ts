@@ -1,4 +1,4 @@
-import { withComma } from '@/common/basics'
+import { byId, withComma } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import type { CaptionRequest } from '../../captions/request'
@@ -59,7 +59,7 @@ export function correctionsOf(
   subtitleClips: readonly TimelineClip[],
 ): Corrections {
   const canvas = canvasOf(state)
-  const clips = new Map(state.tracks.flatMap((track) => track.clips).map((clip) => [clip.id, clip]))
+  const clips = byId(state.tracks.flatMap((track) => track.clips))
   const actions: EditorAction[] = []
   const notes: string[] = []
   const corrected = new Set<string>()

@@ -1,8 +1,9 @@
+import { oneLine } from '@/common/basics'
 import { type FetchBytes, lookupMatchesEntity, searchWikipedia, wikipediaPagePictures } from '@/making/lookup'
 import { unlessStopped } from '@/making/model'
 import type { NamedResearch, WebSearchDeps } from '../deps/types'
 import { inLane, type SearchSession } from '../session'
-import { listTitle, oneLine, slotLanguage, slotQueries, unique } from '../slot'
+import { listTitle, slotLanguage, slotQueries, unique } from '../slot'
 import type { InsertSlot } from '../types'
 
 /** The encyclopedia's page on what a sentence names, with all its pictures; null without one. */

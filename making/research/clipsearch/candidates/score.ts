@@ -1,13 +1,5 @@
-import {
-  isSameWord,
-  keywords,
-  namedTerms,
-  namedWords,
-  oneLine,
-  slotQueries,
-  subjectWords,
-  unique,
-} from '../slot'
+import { oneLine } from '@/common/basics'
+import { isSameWord, keywords, namedTerms, namedWords, slotQueries, subjectWords, unique } from '../slot'
 import type { ClipCandidate, InsertSlot } from '../types'
 
 const SUBJECT_WEIGHT = 3

@@ -1,4 +1,5 @@
-import { isSameWord, keywords, listOf, namesItem, oneLine, refTextShare, unique } from '../slot'
+import { oneLine } from '@/common/basics'
+import { isSameWord, keywords, listOf, namesItem, refTextShare, unique } from '../slot'
 import type { ClipCandidate, InsertSlot, Look } from '../types'
 
 const REPEAT_DROP = 5

@@ -1,5 +1,6 @@
+import { oneLine } from '@/common/basics'
 import { slotLines } from '../rank'
-import { listOf, namedTerms, oneLine } from '../slot'
+import { listOf, namedTerms } from '../slot'
 import type { ClipCandidate, InsertSlot } from '../types'
 import { lookFields } from './parse'
 

@@ -1,5 +1,6 @@
+import { oneLine } from '@/common/basics'
 import { clock } from '@/common/time'
-import { oneLine, slotQueries, slotWant, subjectTerms } from '../slot'
+import { slotQueries, slotWant, subjectTerms } from '../slot'
 import type { ClipCandidate, InsertSlot } from '../types'
 
 const LONGEST_DESCRIPTION = 160

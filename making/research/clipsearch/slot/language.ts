@@ -1,5 +1,5 @@
+import { oneLine } from '@/common/basics'
 import type { InsertSlot } from '../types'
-import { oneLine } from './words'
 
 const GERMAN =
   'der die das und ist nicht ein eine einen mit auf für wir sie ich es wurde wurden auch sich dass wie bei aus nach oder'

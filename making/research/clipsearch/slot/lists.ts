@@ -1,7 +1,7 @@
-import { numberIn } from '@/common/basics'
+import { numberIn, oneLine } from '@/common/basics'
 import type { InsertSlot } from '../types'
 import { slotLanguage } from './language'
-import { oneLine, unique } from './words'
+import { unique } from './words'
 
 /** An item of a list that the speaker names. */
 export type ListInfo = NonNullable<ReturnType<typeof listOf>>

@@ -1,7 +1,7 @@
-import { clamp01, distinct } from '@/common/basics'
+import { clamp01, distinct, oneLine } from '@/common/basics'
 import type { InsertSlot, Wish } from '../types'
 import { listTitle } from './lists'
-import { namedWords, oneLine, unique } from './words'
+import { namedWords, unique } from './words'
 
 /** What a slot asks the searches, the best first. */
 export function slotQueries(slot: InsertSlot): string[] {

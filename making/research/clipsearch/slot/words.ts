@@ -8,10 +8,6 @@ const STOP_WORDS = new Set(
 const ENDINGS = new Set(['s', 'i', 'is', 'n', 'an', 'ns', 'ans', 'ian', 'ians', 'ese', 'ish'])
 const LEAST_STEM = 4
 
-/** On one line, whatever a plan holds there. */
-export const oneLine = (text: unknown): string =>
-  text == null ? '' : String(text).replace(/\s+/g, ' ').trim()
-
 export const unique = <T>(values: readonly T[]): T[] => [...new Set(values)]
 
 const wordsIn = (text: string) => text.toLowerCase().split(/[^\p{L}\p{N}]+/u)

@@ -1,7 +1,8 @@
+import { oneLine } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 import type { WebSearchDeps } from '../deps/types'
 import type { SearchSession } from '../session'
-import { oneLine, unique } from '../slot'
+import { unique } from '../slot'
 import type { ClipCandidate, InsertSlot } from '../types'
 
 /** Fewer words of a title say nothing. */
