@@ -1,4 +1,4 @@
-import { clamp, numberOr } from '@/common/basics'
+import { clamp, clamp01, numberOr } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { playedPiece } from '@/common/speed'
 import { SOUND_LEAD } from './clipSound'
@@ -44,17 +44,15 @@ const HEARD_S = 10
 export function cleaningOf(clip: TimelineClip, begins = 0): SoundCleaning | undefined {
   const share = (effect: string, key: string, usual: number) => {
     const params = clip.audio?.effects?.[effect]
-    return params?.enabled === true ? clamp(numberOr(params[key], usual) / 100, 0, 1) : 0
+    return params?.enabled === true ? clamp01(numberOr(params[key], usual) / 100) : 0
   }
   const amounts = {
     noise: share('denoise', 'strength', 50),
     sensitivity: share('denoise', 'sensitivity', 50),
     others: share('voiceIsolate', 'strength', 50),
-    pauses: clamp(
+    pauses: clamp01(
       share('voiceEnhance', 'noiseGate', 20) +
         raisedBy(share('voiceEnhance', 'compression', 40)) / MOST_IN_PAUSES,
-      0,
-      1,
     ),
     hissing: share('voiceEnhance', 'deEsser', 30),
   }

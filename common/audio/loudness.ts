@@ -1,4 +1,4 @@
-import { clamp, numberOr } from '@/common/basics'
+import { clamp, clamp01, numberOr } from '@/common/basics'
 import { linearKeyframeValueAt, sampleKeyframesLinear, soundKeyframesAt } from '@/common/keyframes'
 import type { AudioCrossfade, Keyframe, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
 import { duckingAt, type SpeechSpan } from './ducking'
@@ -41,7 +41,7 @@ function trackLevelAt({ gain, automation, next }: TrackLevel, time: number): num
 
 /** The part that is heard of a clip fading in, `position` 0 at the fade's start and 1 at its end. */
 export function crossfadeCurve(position: number, type: string = 'constantPower'): number {
-  const x = clamp(position, 0, 1)
+  const x = clamp01(position)
   if (type === 'constantPower') return Math.sin((x * Math.PI) / 2)
   if (type === 'sCurve') return x * x * (3 - 2 * x)
   return type === 'exponential' ? x * x : x
@@ -76,7 +76,7 @@ export function drawnAt(
   })
 }
 
-const fadeInOf = (time: number, length: number) => (length > 0 ? clamp(time / length, 0, 1) : 1)
+const fadeInOf = (time: number, length: number) => (length > 0 ? clamp01(time / length) : 1)
 
 /** What a crossfade leaves of a clip's sound. In a short clip two share its length, and each ends within it. */
 function crossfadeAt(clip: SoundClip, time: number, fade: AudioCrossfade | null | undefined): number {

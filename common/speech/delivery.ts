@@ -1,4 +1,4 @@
-import { byWord } from '@/common/basics'
+import { byWord, listIn } from '@/common/basics'
 
 /** How a line can be said. */
 export const DELIVERY_TAGS = (
@@ -56,8 +56,7 @@ export function normalizeDeliveryTag(word: unknown): string | null {
 
 /** At most three ways in which a line is said, from a list or from free words. */
 export function deliveryTags(value: unknown): string[] {
-  const words =
-    typeof value === 'string' ? value.split(/[,;]\s*|\]\s*(?=\[)/) : Array.isArray(value) ? value : []
+  const words = typeof value === 'string' ? value.split(/[,;]\s*|\]\s*(?=\[)/) : listIn(value)
   const tags = new Set<string>()
   for (const word of words) {
     const tag = normalizeDeliveryTag(word)

@@ -1,4 +1,4 @@
-import { numberOr } from '@/common/basics'
+import { numberOr, sum } from '@/common/basics'
 import { pathBox } from '@/common/graphics'
 import { type ClipProps, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import {
@@ -76,7 +76,7 @@ export function titleHeight(clip: TimelineClip, measure = defaultTextMeasure()):
     // The page breaks a word that is longer than its line.
     const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 48, measure)
     const rows = lines.map((line) => Math.max(1, Math.ceil(widthOf(line) / room)))
-    return (height * rows.reduce((sum, count) => sum + count, 0)) / lines.length
+    return (height * sum(rows)) / lines.length
   })
   return ((Math.max(...heights) + box) * scale) / 100
 }

@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, isNumber } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import type { EditorState, Point } from '@/common/project'
 
@@ -32,7 +32,7 @@ function normalizePreviewZoom(value: unknown): Zoom {
   return Math.round(clamp(value, PREVIEW_ZOOM_MIN, PREVIEW_ZOOM_MAX) * 10) / 10
 }
 
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const finite = (value: unknown) => (isNumber(value) ? value : 0)
 const normalizePan = (pan: Partial<Point> | null | undefined): Point => ({
   x: finite(pan?.x),
   y: finite(pan?.y),

@@ -1,4 +1,4 @@
-import { mapValues } from '@/common/basics'
+import { lookUp, mapValues } from '@/common/basics'
 import { LOCAL_MODELS, MODEL_FILES } from '@/common/generation'
 import { availableModelFiles, type ComfyProbeResult, probe } from './server'
 
@@ -66,7 +66,7 @@ function explain(code: Code, detail?: string): LocalModelVerdict {
 
 const GO: LocalModelVerdict = { action: 'go', code: 'ok', message: null }
 
-const requiredFor = (key: string) => (Object.hasOwn(REQUIRED_FILES, key) ? REQUIRED_FILES[key] : undefined)
+const requiredFor = (key: string) => lookUp(REQUIRED_FILES, key)
 
 /** From the last refresh; nothing is asked here. */
 export function localModelStatus(modelId: string): LocalModelVerdict {

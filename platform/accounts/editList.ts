@@ -1,4 +1,4 @@
-import { isRecord, recordIn } from '@/common/basics'
+import { isRecord, lookUp, recordIn } from '@/common/basics'
 import { type DryRunStep, dryRun, validateTimeline } from '@/common/editing'
 import { exportEDL, exportOTIO, type InterchangeProject, withCameraFiles } from '@/common/export/interchange'
 import { lowerPlan } from '@/common/plan'
@@ -58,7 +58,7 @@ const OPERATIONS: Readonly<Record<string, (body: Body) => unknown>> = {
 
 /** Looks at a timeline and tries edits on it, without keeping anything of it. */
 export function answerEditList(name: string, body: unknown): unknown {
-  const operation = Object.hasOwn(OPERATIONS, name) ? OPERATIONS[name] : undefined
+  const operation = lookUp(OPERATIONS, name)
   if (!operation) throw new ProtocolError('OPERATION_NOT_ALLOWED', 404)
   if (!isRecord(body)) throw new ProtocolError('INVALID_REQUEST')
   return operation(body)

@@ -1,4 +1,4 @@
-import { generateId, pick } from '@/common/basics'
+import { generateId, isNumber, pick } from '@/common/basics'
 import {
   type EditorState,
   holdsSounds,
@@ -40,7 +40,7 @@ interface SourceEdit {
 /** Stands for a track that is made with the edit: no other takes the sound. */
 export const NEW_SOUND_TRACK = 'new-sound-track'
 
-const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
+const number = (value: unknown) => (isNumber(value) ? value : undefined)
 
 /** Where an edit from a source puts its picture and its sound: on the patched tracks, else on the film's own. */
 export function targetsOf(

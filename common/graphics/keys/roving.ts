@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, sum } from '@/common/basics'
 import type { GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { inTimeOrder, sortKeysByTime } from './key'
 import { isPathValue } from './morph'
@@ -61,7 +61,7 @@ function spread(keys: GraphicKey[], roving: readonly boolean[]): boolean {
   for (const [before, after] of rovingRuns(roving)) {
     const lengths: number[] = []
     for (let index = before; index < after; index++) lengths.push(segmentLength(keys, index))
-    const total = lengths.reduce((sum, length) => sum + length, 0)
+    const total = sum(lengths)
     const isMeasured = Number.isFinite(total) && total > 0
     const start = keys[before]!.t
     const span = keys[after]!.t - start

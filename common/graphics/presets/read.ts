@@ -51,7 +51,7 @@ const readProps = (props: unknown): PresetProperty[] =>
       ? {
           matchName: prop.matchName,
           value: prop.value,
-          keys: (Array.isArray(prop.keys) ? prop.keys : []).flatMap(readKey),
+          keys: listIn(prop.keys).flatMap(readKey),
         }
       : [],
   )

@@ -1,4 +1,4 @@
-import { isNumber } from '@/common/basics'
+import { isNumber, listIn } from '@/common/basics'
 import { snapFontWeight } from '@/common/fonts'
 import { resolvedKeys } from '../keys/roving'
 import { propertyValueAt, samplePropertyAt } from '../keys/value'
@@ -47,7 +47,7 @@ function keyedLeadingAt(leaf: GraphicLeaf, t: number, sizeAt: (t: number) => num
 function boxOf(group: GraphicGroup | null, source: TextSource, t: number): TextStyle['box'] {
   const leaf = findLeafProperty(group, 'box')
   const value = leaf && propertyValueAt(leaf, t)
-  const [w, h] = leaf ? (Array.isArray(value) ? value : []) : [source.box?.w, source.box?.h]
+  const [w, h] = leaf ? listIn(value) : [source.box?.w, source.box?.h]
   return isPositive(w) && isPositive(h) ? { w, h } : undefined
 }
 

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { attempt, messageOf } from '@/common/basics'
+import { attempt, messageOf, sum } from '@/common/basics'
 import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from '@/host/bridge'
 import { noteLog } from '@/host/engines/card'
 import { spawnTied, startFailure } from '@/host/ground/process'
@@ -190,5 +190,5 @@ export async function ensureAttention(mode?: AttentionMode): Promise<AttentionAn
 export async function comfyMemoryMb(): Promise<number | null> {
   const pids = own && !hasEnded(own.child) ? [own.child.pid!] : await foreignServerPids()
   const held = (await Promise.all(pids.map(memoryOfPidMb))).filter((memory) => memory !== null)
-  return held.length > 0 ? held.reduce((sum, memory) => sum + memory, 0) : null
+  return held.length > 0 ? sum(held) : null
 }

@@ -1,5 +1,5 @@
 import { MOST_IN_PAUSES, readFrom, type SoundCleaning } from '@/common/audio'
-import { clamp } from '@/common/basics'
+import { clamp, clamp01 } from '@/common/basics'
 import type { SoundSpan } from '@/common/timeline'
 import type { Noise } from '../measure/noiseIn'
 import { SAMPLE_RATE } from './channels'
@@ -14,7 +14,7 @@ const MOST = 30
 const LEAST_GAIN = 0.000977
 
 const gain = (decibels: number) => Math.max(LEAST_GAIN, 10 ** (decibels / 20)).toFixed(6)
-const part = (value: unknown) => clamp(Number(value) || 0, 0, 1)
+const part = (value: unknown) => clamp01(Number(value) || 0)
 
 /** Takes away what the recording has in its pauses, and leaves alone what stands out of it. */
 function quieter({ bands, hum }: Noise, amount: number, sensitivity: number): string[] {

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, textIn } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import { referenceStyleLine } from '@/making/script'
 import type { AutoBrief } from '../brief'
@@ -73,7 +73,7 @@ export async function readMix(
 export function withMix(brief: AutoBrief, mix: MixReading | null): AutoBrief {
   if (!mix) return brief
   const topic = mix.script?.topic
-  const subject = mix.said.some(({ text }) => text) ? SAID : typeof topic === 'string' ? topic.trim() : ''
+  const subject = mix.said.some(({ text }) => text) ? SAID : textIn(topic)
   return {
     ...brief,
     prompt: brief.prompt.trim() || subject,

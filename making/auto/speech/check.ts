@@ -1,4 +1,4 @@
-import { counted, messageOf } from '@/common/basics'
+import { counted, messageOf, sum } from '@/common/basics'
 import type { TranscriptWord } from '@/common/captions'
 import type { AudioVerdict } from '@/common/media'
 import type { StepControl } from '@/making/runs'
@@ -21,7 +21,7 @@ function estimateWordTimes(
   // The last one's pause is the silence at the end.
   const last = words.at(-1)?.replace(/[.!?…,;:]+$/, '') ?? ''
   weights[weights.length - 1] = estimateSpeechSeconds(`${last}_`, { language })
-  const total = weights.reduce((sum, weight) => sum + weight, 0)
+  const total = sum(weights)
   const heardS = Math.max(0, durationS - leadingSilenceS - trailingSilenceS)
   let at = leadingSilenceS
   return words.map((word, index) => {

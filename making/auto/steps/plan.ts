@@ -1,4 +1,4 @@
-import { hundredths, pick } from '@/common/basics'
+import { hundredths, pick, withComma } from '@/common/basics'
 import { durationRange, estimateRun, PRICED_AT } from '@/common/generation'
 import {
   allLines,
@@ -94,7 +94,7 @@ export const plan: AutoStep = {
     for (const { shotId, seconds, parts } of splits)
       tell({
         phase: 'warning',
-        message: `Der Satz unter ${shotId} dauert ${seconds.toFixed(1).replace('.', ',')} s, länger als ein Clip von ${engine.name} (max. ${durationRange(engine).max} s) — er wird von ${parts} Clips hintereinander getragen.`,
+        message: `Der Satz unter ${shotId} dauert ${withComma(seconds, 1)} s, länger als ein Clip von ${engine.name} (max. ${durationRange(engine).max} s) — er wird von ${parts} Clips hintereinander getragen.`,
       })
     const framed = engine.audioDriven ? frameShotsForLips(split) : split
     const joined = assignShotJoins(framed, { cuts: !seamless })

@@ -1,4 +1,4 @@
-import { isRecord, recordsIn } from '@/common/basics'
+import { isRecord, listIn, recordsIn } from '@/common/basics'
 import type { ReviewAnswer, ReviewCard, ReviewFlag, ReviewItem, ReviewMedium } from './types'
 
 const isLasting = (medium: unknown): medium is ReviewMedium =>
@@ -32,7 +32,7 @@ export function normalizeReviewAnswer(answer: { [Field in keyof ReviewAnswer]?: 
   const gone = Array.isArray(deleted) ? deleted.filter(isId).map(String) : []
   return {
     approved: approved === true,
-    flags: (Array.isArray(flags) ? flags : [])
+    flags: listIn(flags)
       .filter(isRecord)
       .filter(({ itemId }) => isId(itemId))
       .map(normalizeFlag),

@@ -1,4 +1,4 @@
-import { clamp, filterValues } from '@/common/basics'
+import { clamp, clamp01, filterValues } from '@/common/basics'
 import { DEFAULT_CAPTION_STYLE } from '@/common/captions'
 import type { ClipProps } from '@/common/project'
 import { type CaptionRequest, colourIn, numberIn } from './request'
@@ -38,7 +38,7 @@ function boxOf(wish: CaptionRequest): ClipProps {
   return {
     bgBoxEnabled: true,
     bgBoxColor: wish.box_hex,
-    bgBoxOpacity: Math.round(clamp(numberIn(wish.box_opacity) ?? 1, 0, 1) * 100),
+    bgBoxOpacity: Math.round(clamp01(numberIn(wish.box_opacity) ?? 1) * 100),
     bgBoxPaddingX: padding,
     bgBoxPaddingY: padding,
     bgBoxRadius: rounded(wish.box_radius_px, 0),

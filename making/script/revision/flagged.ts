@@ -1,4 +1,4 @@
-import { isRecord, pick, recordsIn } from '@/common/basics'
+import { isRecord, listIn, pick, recordsIn } from '@/common/basics'
 import { type AttemptListeners, askModelJson, type QwenTransport, unlessStopped } from '@/making/model'
 import {
   ANGLES,
@@ -117,7 +117,7 @@ function changesIn(
     )
     return { seen: ids.filter((id) => id !== undefined) }
   }
-  const unwanted = new Set(Array.isArray(answer.cut) ? answer.cut : [])
+  const unwanted = new Set(listIn(answer.cut))
   const lines = recordsIn(answer.lines).flatMap((item) => {
     const line = scene.narration.find(({ id }) => id === item.id)
     const text = cleanText(item.text)

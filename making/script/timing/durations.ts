@@ -1,4 +1,4 @@
-import { clamp, sum } from '@/common/basics'
+import { clamp, clamp01, sum } from '@/common/basics'
 import { durationRange, nearestDuration, snapDurationUp } from '@/common/generation'
 import type { ClipEngine, Scene, Shot, Storyboard } from '../records'
 import { cameraMinSeconds, STILL_CAMERA } from '../words/camera'
@@ -44,7 +44,7 @@ function quantised(wishes: readonly number[], engine: ClipEngine): number[] {
 function withRoom(planned: readonly PlannedShot[], targetSeconds: number): PlannedShot[] {
   const needed = sum(planned.map(({ wantedSeconds }) => wantedSeconds))
   const more = sumPlannedSeconds(planned) - needed
-  const share = more > 0 ? clamp((targetSeconds - needed) / more, 0, 1) : 0
+  const share = more > 0 ? clamp01((targetSeconds - needed) / more) : 0
   return planned.map((shot) => {
     const { wantedSeconds: wanted, quantisedSeconds: made } = shot
     return { ...shot, wantedSeconds: rounded(Math.min(made, wanted + share * (made - wanted)), 3) }

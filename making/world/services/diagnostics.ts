@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { lookUp, messageOf } from '@/common/basics'
 import { apiRequest, hasKey } from '@/making/world/proxy'
 import { apiBodyText, formatApiError } from './answerText'
 
@@ -52,7 +52,7 @@ function describeTestStatus(status: number, body: unknown): string {
 
 /** The status is 0 when nothing was asked or nobody answered. */
 async function testService(service: string) {
-  const test = Object.hasOwn(SERVICE_TESTS, service) ? SERVICE_TESTS[service] : undefined
+  const test = lookUp(SERVICE_TESTS, service)
   const label = test?.label
   const untested = { service, label, ok: false, status: 0, latencyMs: 0 }
   if (!test) return { ...untested, message: `Unknown service: ${service}` }

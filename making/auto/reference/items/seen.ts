@@ -1,4 +1,4 @@
-import { isRecord, textIn } from '@/common/basics'
+import { isNumber, isRecord, textIn } from '@/common/basics'
 import { extractModelJson, unlessStopped } from '@/making/model'
 import { ITEM_ROLES, type ReferenceItem, type ReferenceStory } from '@/making/script'
 import type { FootageServices, VisionServices } from '../../deps'
@@ -35,7 +35,7 @@ function itemFrom(value: unknown): ReferenceItem | null {
     usedBy: textIn(value.usedBy),
     look: textIn(value.look),
     views: Array.isArray(views) ? views.filter(Number.isFinite) : [],
-    confidence: typeof confidence === 'number' && Number.isFinite(confidence) ? confidence : 0,
+    confidence: isNumber(confidence) ? confidence : 0,
     touchesPerson: value.touchesPerson === true,
   }
 }

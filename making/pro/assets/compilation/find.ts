@@ -1,5 +1,5 @@
 import { inLanes } from '@/common/async'
-import { messageOf, recordsIn } from '@/common/basics'
+import { listIn, messageOf, recordsIn } from '@/common/basics'
 import { keywords, parseVtt, type WebSearchDeps, youtubeId } from '@/making/research'
 import { type Passage, passagesOf, SHORTEST_S } from './passages'
 import { type ClipWish, PICK_SCHEMA, parsePick, pickPrompt } from './pick'
@@ -54,7 +54,7 @@ function wishesIn(data: Record<string, unknown>): ClipWish[] {
     line: textIn(line),
     referenceSays: textIn(reference_says),
     seconds: Number(seconds) || 0,
-    queries: (Array.isArray(queries) ? queries : []).map(textIn).filter(Boolean),
+    queries: listIn(queries).map(textIn).filter(Boolean),
   }))
 }
 

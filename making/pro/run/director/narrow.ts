@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { isRecord } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import type { Windows } from '@/making/analysis'
 import { EDGE_S } from './mergeShots'
 import { recordOf, withRecord } from './records'
@@ -12,7 +12,7 @@ const WHOLE_STAGES = new Set(['asr', 'speakers'])
 const timeOf = (entry: unknown): number | undefined => {
   if (!isRecord(entry)) return undefined
   const time = entry.start_s ?? entry.start ?? entry.time_s
-  return typeof time === 'number' && Number.isFinite(time) ? time : undefined
+  return isNumber(time) ? time : undefined
 }
 
 /** Also what began before a window and goes on in it: many a film is one single shot. */

@@ -1,4 +1,4 @@
-import { isRecord, messageOf, recordIn, textIn } from '@/common/basics'
+import { isRecord, listIn, messageOf, recordIn, textIn } from '@/common/basics'
 import { type SavedPlan, type SaveRef, saveRefFor } from '@/making/chat/saved'
 import type { ProStreamEvent } from '@/making/pro/gateway'
 import type { PlanReady } from '@/making/pro/plan'
@@ -98,7 +98,7 @@ class WaveReader {
         ...(typeof request_id === 'string' && { requestId: request_id }),
         ...(typeof conversation_id === 'string' && { conversationId: conversation_id }),
         language: String(language || 'de'),
-        questions: Array.isArray(questions) ? questions : [],
+        questions: listIn(questions),
         targets: targets ?? [],
         existing: existing ?? null,
       },
