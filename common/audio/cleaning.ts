@@ -1,4 +1,4 @@
-import { clamp, clamp01, numberOr } from '@/common/basics'
+import { clamp01, numberOr } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { playedPiece } from '@/common/speed'
 import { SOUND_LEAD } from './clipSound'

@@ -2,6 +2,8 @@ export const clamp = (value: number, min: number, max: number): number => Math.m
 
 export const clamp01 = (value: number): number => clamp(value, 0, 1)
 
+export const commonDivisor = (a: number, b: number): number => (b === 0 ? a : commonDivisor(b, a % b))
+
 /** A stored setting as a number, however it was written. */
 export const numberOr = (value: unknown, fallback = 0): number =>
   value == null || !Number.isFinite(Number(value)) ? fallback : Number(value)

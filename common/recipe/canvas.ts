@@ -1,3 +1,4 @@
+import { commonDivisor } from '@/common/basics'
 import type { DuzRecipe } from './types'
 
 const FULL_HD = { width: 1920, height: 1080 }
@@ -10,8 +11,6 @@ export function canvasFromRecipe(recipe: DuzRecipe | null | undefined) {
   const [width, height] = [sizeOf('width'), sizeOf('height')]
   return { width, height, aspectRatio: aspectRatioFor(width, height) }
 }
-
-const commonDivisor = (a: number, b: number): number => (b === 0 ? a : commonDivisor(b, a % b))
 
 /** Always from the size: a label of its own once made upright films call themselves wide. */
 function aspectRatioFor(width: number, height: number): string {

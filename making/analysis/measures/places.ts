@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { clamp01 } from '@/common/basics'
+import { clamp01, commonDivisor } from '@/common/basics'
 import { bandWord } from './colours'
 
 const RATIOS: readonly [width: number, height: number][] = [
@@ -25,9 +25,6 @@ export interface Centre {
   cx: number
   cy: number
 }
-
-const commonDivisor = (one: number, other: number): number =>
-  other === 0 ? one : commonDivisor(other, one % other)
 
 /** The usual name of a format, such as 16:9. */
 export function aspectRatioName(width: number, height: number): string {

@@ -1,4 +1,5 @@
 import { isNumber, isRecord, jsonOrNull, listIn, recordIn, recordsIn } from '@/common/basics'
+import { valueAtPath } from '@/common/project'
 
 /** An analysis as another program wrote it: anything may be missing. */
 export type Loose = Record<string, unknown>
@@ -9,18 +10,14 @@ export function readRecord(value: unknown): Loose | null {
   return isRecord(read) ? read : null
 }
 
-/** A member by its way: "stages.asr.segments". */
-export const memberAt = (value: unknown, path: string): unknown =>
-  path.split('.').reduce<unknown>((inner, name) => (isRecord(inner) ? inner[name] : undefined), value)
+export const recordAt = (value: unknown, path: string): Loose => recordIn(valueAtPath(value, path))
 
-export const recordAt = (value: unknown, path: string): Loose => recordIn(memberAt(value, path))
-
-export const listAt = (value: unknown, path: string): Loose[] => recordsIn(memberAt(value, path))
+export const listAt = (value: unknown, path: string): Loose[] => recordsIn(valueAtPath(value, path))
 
 /** The first of several ways that leads to a number. */
 export function numberAt(value: unknown, ...paths: string[]): number | null {
   for (const path of paths) {
-    const found = memberAt(value, path)
+    const found = valueAtPath(value, path)
     if (isNumber(found)) return found
   }
   return null
@@ -29,7 +26,7 @@ export function numberAt(value: unknown, ...paths: string[]): number | null {
 /** The first of several ways that leads to a text with something in it. */
 export function textAt(value: unknown, ...paths: string[]): string {
   for (const path of paths) {
-    const found = memberAt(value, path)
+    const found = valueAtPath(value, path)
     const text = typeof found === 'string' || typeof found === 'number' ? String(found).trim() : ''
     if (text) return text
   }
@@ -37,6 +34,6 @@ export function textAt(value: unknown, ...paths: string[]): string {
 }
 
 export const numbersAt = (value: unknown, path: string): number[] =>
-  listIn(memberAt(value, path)).filter(isNumber)
+  listIn(valueAtPath(value, path)).filter(isNumber)
 
 export const rounded = (value: number, digits: number): number => Number(value.toFixed(digits))

@@ -1,8 +1,9 @@
 import { groupedBy, listIn } from '@/common/basics'
+import { valueAtPath } from '@/common/project'
 import { type MeasuredSize, shotSizeFromBoxes } from './boxes'
 import { faceMomentsOf } from './faces'
 import { frameSizeOf } from './frame'
-import { type Loose, listAt, memberAt, numberAt, recordAt, rounded, textAt } from './read'
+import { type Loose, listAt, numberAt, recordAt, rounded, textAt } from './read'
 import { lengthOf } from './turns'
 import type { FaceMoment, FaceSample, ReferenceShot, TimeRange } from './types'
 
@@ -21,7 +22,7 @@ function textTimesOf(record: Loose, analysis: Loose): Span[] {
     .filter((track) => textAt(track, 'text') && track.reportable !== false)
     .flatMap((track): Span[] => {
       const [first, last] = [numberAt(track, 'first_read_s'), numberAt(track, 'last_read_s')]
-      const times = memberAt(track, 'read_times')
+      const times = valueAtPath(track, 'read_times')
       const reads = listIn(times).filter((time) => typeof time === 'number')
       return [
         ...(first !== null && last !== null ? [[first, last] as Span] : []),

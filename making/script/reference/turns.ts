@@ -1,5 +1,6 @@
 import { inRuns, listIn } from '@/common/basics'
-import { type Loose, listAt, memberAt, numberAt, textAt } from './read'
+import { valueAtPath } from '@/common/project'
+import { type Loose, listAt, numberAt, textAt } from './read'
 import type { SpeechTurn, TimeRange } from './types'
 
 // The single stretches of speech that a turn was joined from.
@@ -16,7 +17,7 @@ function segmentsOf(
     listAt(analysis, 'audio.asr_segments'),
     listAt(analysis, 'audio.transcript_segments'),
   ].find((segments) => segments.length > 0)
-  const speakers = listIn(memberAt(record, 'stages.speakers.segment_speaker'))
+  const speakers = listIn(valueAtPath(record, 'stages.speakers.segment_speaker'))
   return (analysed ?? listAt(record, 'stages.asr.segments')).map((segment, index) => ({
     start: numberAt(segment, 'start') ?? 0,
     end: numberAt(segment, 'end') ?? 0,

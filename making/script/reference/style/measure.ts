@@ -1,16 +1,7 @@
 import { groupedBy, median, sum } from '@/common/basics'
+import { valueAtPath } from '@/common/project'
 import type { ReferenceStyleMeasure } from '../../records'
-import {
-  type Loose,
-  listAt,
-  memberAt,
-  numberAt,
-  numbersAt,
-  readRecord,
-  recordAt,
-  rounded,
-  textAt,
-} from '../read'
+import { type Loose, listAt, numberAt, numbersAt, readRecord, recordAt, rounded, textAt } from '../read'
 
 const FEWEST_SHOTS = 3
 
@@ -54,7 +45,7 @@ function cameraMixOf(record: Loose, shots: ReturnType<typeof shotsOf>): Referenc
 
 /** Seconds of the film that a stage looked at: how often something comes is told by these alone. */
 function secondsSeen(record: Loose, stage: string, duration: number): number {
-  const ranges = memberAt(record, `run.stageCoverage.${stage}.ranges`)
+  const ranges = valueAtPath(record, `run.stageCoverage.${stage}.ranges`)
   return Array.isArray(ranges) ? sum(ranges.map(([from, to]) => to - from)) : duration
 }
 
@@ -109,7 +100,7 @@ function musicOf(record: Loose, analysis: Loose): ReferenceStyleMeasure['music']
   const staged = recordAt(record, 'stages.music')
   const stagedTempo = numberAt(staged, 'tempo_bpm')
   if (stagedTempo) {
-    const sections = memberAt(staged, 'sections')
+    const sections = valueAtPath(staged, 'sections')
     return {
       tempoBpm: Math.round(stagedTempo),
       key: textAt(staged, 'key') || null,
@@ -138,7 +129,7 @@ export function measureReferenceStyle(value: unknown): ReferenceStyleMeasure | n
   const shotSeconds = shots.map(({ start, end }) => rounded(end - start, 1))
   const cutsMeasured = shots.length >= FEWEST_SHOTS
   const [firstColour] = listAt(record, 'stages.color.per_shot')
-  const clipColour = memberAt(record, 'stages.color.clip')
+  const clipColour = valueAtPath(record, 'stages.color.clip')
   const colour = clipColour ? recordAt(record, 'stages.color.clip') : (firstColour ?? {})
   const measure: ReferenceStyleMeasure = {
     durationS: rounded(duration, 1),
