@@ -152,7 +152,7 @@ export async function relink(
   })
   const state = getState()
   if (!answer.success)
-    return globalToast.error(`„${before.name}“ bleibt ohne Datei: ${inWords(answer.error)}`)
+    return globalToast.error(`„${before.name}“ ist nicht neu verknüpft: ${inWords(answer.error)}`)
   const other = mediaItemOfAsset(mediaId, answer.metadata, folder, before)
   const path = other.path!
   if (!isSame) globalThis.zerquillWindow?.noteChange(path)
