@@ -99,7 +99,11 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
 
 const clipsOf = ({ clips = [] }: Named) => clips
 
-function changedList(list: readonly Named[], { inside = {}, removed = [], order }: Change, whole?: unknown) {
+function changedList(
+  list: readonly Named[],
+  { inside = {}, removed = [], order }: Change,
+  whole?: unknown,
+): Named[] {
   const items = byName(list)
   const wholes = isNamedList(whole) ? byName(whole) : null
   for (const id of removed) items.delete(id)

@@ -37,7 +37,12 @@ export function transformToClipRect(
 const NEARLY = 0.01
 
 /** What a still picture has outside of a box, in shares of its sides; null where it doesn't fill that, or is turned. */
-function sidesOutside(box: ClipRect, clip: TimelineClip, medium: MediaItem | null | undefined, frame: Size) {
+function sidesOutside(
+  box: ClipRect,
+  clip: TimelineClip,
+  medium: MediaItem | null | undefined,
+  frame: Size,
+): Insets | null {
   const place = savedPictureAt({ ...clip, keyframes: undefined, animation: undefined }, medium, frame)
   const back = place && backThroughMatrix(place.matrix)
   if (!back) return null

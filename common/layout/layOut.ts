@@ -13,7 +13,11 @@ import { speedAccent } from './speedAccent'
 import { steadyEdges } from './steadyEdges'
 import type { PlaceStep } from './steps'
 
-export const isInSpace = ({ type, enable3D, props }: Pick<ActiveClip, 'type' | 'enable3D' | 'props'>) =>
+export const isInSpace = ({
+  type,
+  enable3D,
+  props,
+}: Pick<ActiveClip, 'type' | 'enable3D' | 'props'>): boolean =>
   type === '3dModel' || Boolean(enable3D || props?.enable3D)
 
 /** Projects of old versions hold the corrections of a shaking camera as a way of the clip. */

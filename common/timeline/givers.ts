@@ -17,7 +17,9 @@ export const matteIdsOf = ({
   trackMatteType ? namesOf(trackMatteSource) : []
 
 /** The clips whose pictures the effects of this one read, each by all its pieces. */
-export const pictureGiversOf = ({ effectInstances = [] }: Pick<TimelineClip, 'effectInstances'>) =>
+export const pictureGiversOf = ({
+  effectInstances = [],
+}: Pick<TimelineClip, 'effectInstances'>): string[][] =>
   effectInstances.flatMap(({ effectId, params }) =>
     clipParametersOf(effectId)
       .map((name) => namesOf(params?.[name]))

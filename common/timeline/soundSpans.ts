@@ -5,7 +5,10 @@ import { planSounds, type SoundPiece, type SoundTimeline } from './soundPlan'
 const SOUND_EFFECTS = new Set(['audioWaveform', 'audioSpectrum'])
 const ASKS_FOR_SOUND = /\baudio(Level|Frequency|Bass|Mid|Treble)|\bfrequencyData/
 
-export const movesWithSound = ({ effectInstances, props }: Pick<TimelineClip, 'effectInstances' | 'props'>) =>
+export const movesWithSound = ({
+  effectInstances,
+  props,
+}: Pick<TimelineClip, 'effectInstances' | 'props'>): boolean =>
   (effectInstances ?? []).some(({ enabled, effectId }) => enabled && SOUND_EFFECTS.has(effectId)) ||
   Object.values(props?.expressions ?? {}).some(
     (expression) =>

@@ -7,7 +7,10 @@ export const cutsIn = (said: string): number[] =>
   [...said.matchAll(/^lavfi\.scd\.time=([\d.]+)/gm)].map(([, time]) => Number(time))
 
 /** What was seen in each shot, in order; a shot may have been too short to be looked at. */
-export const inShots = <Seen extends { time: number }>(seen: readonly Seen[], cuts: readonly number[]) =>
+export const inShots = <Seen extends { time: number }>(
+  seen: readonly Seen[],
+  cuts: readonly number[],
+): Seen[][] =>
   [...cuts, Number.POSITIVE_INFINITY].map((end, i) =>
     seen.filter(({ time }) => time < end && (i === 0 || time >= cuts[i - 1]!)),
   )

@@ -65,7 +65,12 @@ export function contrastAt(picture: GrayPicture, x: number, y: number, half: num
 }
 
 /** How alike a patch and the place at whole pixels are, -1 to 1; places beyond the edges are like nothing. */
-function likeness({ data, width, height }: GrayPicture, { values, half }: Patch, x: number, y: number) {
+function likeness(
+  { data, width, height }: GrayPicture,
+  { values, half }: Patch,
+  x: number,
+  y: number,
+): number {
   if (x < half || y < half || x >= width - half || y >= height - half) return -1
   let [sum, squares, product, k] = [0, 0, 0, 0]
   for (let j = y - half; j <= y + half; j++) {

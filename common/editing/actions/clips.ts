@@ -112,7 +112,10 @@ interface AddPrecomp {
   duration?: number
 }
 
-function addPrecomp(state: EditorState, { trackId, compositionId, start, duration }: AddPrecomp) {
+function addPrecomp(
+  state: EditorState,
+  { trackId, compositionId, start, duration }: AddPrecomp,
+): EditorState {
   const composition = state.compositions.find((candidate) => candidate.id === compositionId)
   if (!composition) return state
   const length = duration || shownEnd(composition.tracks) || composition.duration || 5

@@ -64,7 +64,11 @@ function filmBelow(clip: TimelineClip, tracks: TimelineTrack[]) {
 }
 
 /** Whether something follows a picture, or is pinned to it, however small that is. */
-function isHeldOn(clip: TimelineClip, picture: TimelineClip, { tracks, media, ...state }: EditorState) {
+function isHeldOn(
+  clip: TimelineClip,
+  picture: TimelineClip,
+  { tracks, media, ...state }: EditorState,
+): boolean {
   if (parentIdOf(clip)) return parentIdOf(clip) === picture.id
   if (!isHeldOnFilm(clip)) return false
   const film = { tracks, media: new Map(media.map((item) => [item.id, item])), frame: canvasOf(state) }

@@ -1,7 +1,7 @@
 import { generateId, isSeeded } from '@/common/basics'
 import { interpolateKeyframes } from '@/common/easing'
 import { type EffectDefinition, type EffectParameter, getEffectDefinition } from '@/common/effects'
-import { type EditorState, type EffectInstance, findClip } from '@/common/project'
+import { type EditorState, type EffectInstance, findClip, type TimelineClip } from '@/common/project'
 
 const newInstanceId = () =>
   isSeeded() ? generateId('ei') : `ei-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`
@@ -35,8 +35,10 @@ export const copyEffects = (effects: readonly EffectInstance[] | undefined): Eff
     ...(effect.order !== undefined && { order }),
   }))
 
-export const clipById = ({ tracks }: Pick<EditorState, 'tracks'>, clipId: string | null | undefined) =>
-  findClip(tracks, clipId)?.clip ?? null
+export const clipById = (
+  { tracks }: Pick<EditorState, 'tracks'>,
+  clipId: string | null | undefined,
+): TimelineClip | null => findClip(tracks, clipId)?.clip ?? null
 
 export const isSliderParam = (parameter: EffectParameter) => parameter.type === 'slider'
 

@@ -284,7 +284,10 @@ export const pictureOf = (state: EditorState, clipId: string): string | undefine
 const NONE: ReadonlySet<string> = new Set()
 
 /** Sounds among these clips whose picture is none of them. */
-function ledFromElsewhere(state: Pick<EditorState, 'tracks' | 'linkedPairs'>, clips: TimelineClip[]) {
+function ledFromElsewhere(
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  clips: TimelineClip[],
+): ReadonlySet<string> {
   const here = new Set(clips.map((clip) => clip.id))
   const led = state.linkedPairs.filter((pair) => here.has(pair.audioClipId) && !here.has(pair.videoClipId))
   if (!led.length) return NONE
@@ -293,7 +296,10 @@ function ledFromElsewhere(state: Pick<EditorState, 'tracks' | 'linkedPairs'>, cl
 }
 
 /** Sounds on these tracks whose picture lies on none of them. On the main track each clip makes room for itself. */
-export const ledOn = (state: Pick<EditorState, 'tracks' | 'linkedPairs'>, ...tracks: TimelineTrack[]) =>
+export const ledOn = (
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  ...tracks: TimelineTrack[]
+): ReadonlySet<string> =>
   state.linkedPairs.length
     ? ledFromElsewhere(state, allClips(tracks.filter((track) => !isMainTrack(track))))
     : NONE

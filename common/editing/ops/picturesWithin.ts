@@ -34,7 +34,10 @@ function tracksWithin(clip: SeenClip, compositions: readonly Composition[]): Tim
 }
 
 /** Tracks, with those of the compositions on them right below: what lies on such a picture goes with it, too. */
-export const withPicturesWithin = (tracks: readonly TimelineTrack[], compositions: readonly Composition[]) =>
+export const withPicturesWithin = (
+  tracks: readonly TimelineTrack[],
+  compositions: readonly Composition[],
+): TimelineTrack[] =>
   tracks.flatMap((track) => {
     const within = track.clips
       .filter(({ type }) => type === 'precomp')

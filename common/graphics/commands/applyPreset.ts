@@ -72,7 +72,11 @@ function placedSelector(
   return mapLeaves(group, (leaf) => (fixed.includes(leaf.matchName) ? { ...leaf, keys: [] } : leaf))
 }
 
-function withAnimators(layer: GraphicLayer, { textAnimators = [] }: UserGraphicPreset, at: number) {
+function withAnimators(
+  layer: GraphicLayer,
+  { textAnimators = [] }: UserGraphicPreset,
+  at: number,
+): GraphicLayer {
   if (layer.kind !== 'text') return layer
   return textAnimators.reduce((next, preset) => {
     const names = textAnimatorGroups(next).map(animatorName)

@@ -32,8 +32,12 @@ export function checkLayers(
   return true
 }
 
-export const checkLayer = (doc: GraphicDocument, compId: unknown, layerId: unknown, allowLocked = false) =>
-  checkLayers(doc, compId, [layerId], allowLocked)
+export const checkLayer = (
+  doc: GraphicDocument,
+  compId: unknown,
+  layerId: unknown,
+  allowLocked = false,
+): Verdict => checkLayers(doc, compId, [layerId], allowLocked)
 
 /** The layers that a command means: a list of them, or a single one. */
 export function layerIdsOf(params: { readonly layerIds?: unknown; readonly layerId?: unknown }): string[] {

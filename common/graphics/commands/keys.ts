@@ -57,7 +57,12 @@ function withLinkedKeys(layer: GraphicLayer, chosen: Map<string, Set<string>>): 
   return all
 }
 
-function editLayerKeys(layer: GraphicLayer, refs: readonly KeyRef[], edit: KeyEdit, fps: FrameRate) {
+function editLayerKeys(
+  layer: GraphicLayer,
+  refs: readonly KeyRef[],
+  edit: KeyEdit,
+  fps: FrameRate,
+): GraphicLayer {
   const chosen = new Map<string, Set<string>>()
   for (const { path, keyId } of refs) chosen.set(path, (chosen.get(path) ?? new Set()).add(keyId))
   const ready = [...chosen.keys()].reduce(layerForPath, layer)

@@ -72,7 +72,11 @@ export const nextLayerName = (
   isAlike: (layer: GraphicLayer) => boolean,
 ): string => nextNumbered(label, layers, layers.filter(isAlike).length + 1)
 
-const setValue = (layer: GraphicLayer, path: string, value: GraphicLeaf['value'] | undefined) =>
+const setValue = (
+  layer: GraphicLayer,
+  path: string,
+  value: GraphicLeaf['value'] | undefined,
+): GraphicLayer =>
   value === undefined ? layer : updatePropertyAt(layer, path, (leaf) => ({ ...leaf, value }))
 
 const newLayer = <Params extends object>(

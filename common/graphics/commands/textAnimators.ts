@@ -42,7 +42,10 @@ const hasAnimator = (layers: Layers, animatorId: unknown): Needs => [
 const isPropertyList = (value: unknown) =>
   Array.isArray(value) && value.every((name) => TEXT_ANIMATOR_PROPERTIES.some((known) => known.name === name))
 
-const updateAnimators = (layer: GraphicLayer, change: (group: GraphicGroup | null) => GraphicGroup | null) =>
+const updateAnimators = (
+  layer: GraphicLayer,
+  change: (group: GraphicGroup | null) => GraphicGroup | null,
+): GraphicLayer =>
   updateGroup(layer, 'text', (text) => {
     const own = text ?? makePropertyGroup('text', 'Text')
     const { root } = updateGroup({ root: own }, 'animators', change)

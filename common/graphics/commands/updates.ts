@@ -50,7 +50,12 @@ export function updateLayers(
   )
 }
 
-export const insertLayer = (doc: GraphicDocument, compId: string, layer: GraphicLayer, index = 0) =>
+export const insertLayer = (
+  doc: GraphicDocument,
+  compId: string,
+  layer: GraphicLayer,
+  index = 0,
+): GraphicDocument =>
   updateComp(doc, compId, (comp) => ({
     ...comp,
     layers: comp.layers.toSpliced(clamp(index, 0, comp.layers.length), 0, layer),

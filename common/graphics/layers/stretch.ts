@@ -44,8 +44,10 @@ const timeMap = (anchor: number, { p, q }: Fraction) => {
   }
 }
 
-export const mapAnimatedProperties = (group: GraphicGroup, change: (leaf: GraphicLeaf) => GraphicLeaf) =>
-  mapLeaves(group, (leaf) => (leaf.keys.length > 0 ? change(leaf) : leaf))
+export const mapAnimatedProperties = (
+  group: GraphicGroup,
+  change: (leaf: GraphicLeaf) => GraphicLeaf,
+): GraphicGroup => mapLeaves(group, (leaf) => (leaf.keys.length > 0 ? change(leaf) : leaf))
 
 function stretchedKeys(leaf: GraphicLeaf, map: (tick: number) => number, factor: number): GraphicLeaf {
   const slower = (ease: GraphicKey['easeIn']) => ({ ...ease, speed: ease.speed / Math.abs(factor) })

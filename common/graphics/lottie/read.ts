@@ -99,8 +99,11 @@ const channelIn = (stored: LottieValue | undefined, fps: FrameRate): Channel => 
 }
 
 /** A place whose two directions move apart from each other. */
-export const readPlace = (x: LottieValue | undefined, y: LottieValue | undefined, fps: FrameRate) =>
-  channelsToGraphicKeys([channelIn(x, fps), channelIn(y, fps)], 0, fps)
+export const readPlace = (
+  x: LottieValue | undefined,
+  y: LottieValue | undefined,
+  fps: FrameRate,
+): AnimatedValue => channelsToGraphicKeys([channelIn(x, fps), channelIn(y, fps)], 0, fps)
 
 /** The handles of a bent way belong to the keys at its ends; on straight ones they would only change the pace. */
 function bent(keys: GraphicKey[], keyframes: readonly LottieKeyframe[]): GraphicKey[] {

@@ -72,7 +72,12 @@ function paramsOf(shape: LottieShape, kind: ShapeItemKind, lost: Set<string>): R
   return params
 }
 
-function readItem(stored: LottieShape, fps: FrameRate, lost: Set<string>, showsStart: boolean) {
+function readItem(
+  stored: LottieShape,
+  fps: FrameRate,
+  lost: Set<string>,
+  showsStart: boolean,
+): GraphicGroup[] {
   const shape =
     'closed' in stored ? { ...stored, ks: withEnds(stored.ks as LottieValue, stored.closed) } : stored
   const name = shape.nm || undefined

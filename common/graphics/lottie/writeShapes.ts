@@ -66,7 +66,12 @@ const writePath = (outline: BezierPath, nm: string): LottieShape => ({
   ks: still(path.write(outline)),
 })
 
-function writeItem(item: GraphicGroup, fps: FrameRate, lost: Set<string>, showsStart: boolean) {
+function writeItem(
+  item: GraphicGroup,
+  fps: FrameRate,
+  lost: Set<string>,
+  showsStart: boolean,
+): LottieShape[] {
   const kind = shownKind(item)
   const nm = itemName(item)
   if (kind === 'group') {

@@ -72,7 +72,12 @@ function isShrunkenWell(next: readonly Vec2[], points: readonly Vec2[], step: nu
 }
 
 /** A line of points moved sideways; a closed one grows for positive amounts. None when nothing is left. */
-function offsetPolyline(points: readonly Vec2[], closed: boolean, amount: number, style: CornerStyle) {
+function offsetPolyline(
+  points: readonly Vec2[],
+  closed: boolean,
+  amount: number,
+  style: CornerStyle,
+): Vec2[] | null {
   const count = points.length
   if (count < (closed ? 3 : 2)) return null
   const area = closed ? areaSum(points) : 0

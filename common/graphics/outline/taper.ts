@@ -39,7 +39,12 @@ const refined = (line: readonly LinePoint[], step: number): LinePoint[] =>
 export type LinePaint = Pick<StrokePaint, 'cap' | 'join' | 'miterLimit' | 'dashes' | 'dashOffset'>
 
 /** One side of a stroke from its start to its end, and the cap there. */
-function side(points: readonly Vec2[], halves: readonly number[], paint: LinePaint, tolerance: number) {
+function side(
+  points: readonly Vec2[],
+  halves: readonly number[],
+  paint: LinePaint,
+  tolerance: number,
+): Vec2[] {
   const normals = points.slice(1).map((point, i): Vec2 => {
     const [dx, dy] = subtract(point, points[i]!)
     const length = Math.hypot(dx, dy)

@@ -1,7 +1,12 @@
 import type { BezierPath } from '../model/types'
 import { pathOfSegments, pathSegments, type Segment, segmentLength, segmentPiece } from './segments'
 
-function piece(segments: readonly Segment[], lengths: readonly number[], from: number, to: number) {
+function piece(
+  segments: readonly Segment[],
+  lengths: readonly number[],
+  from: number,
+  to: number,
+): Segment[] {
   const kept: Segment[] = []
   let at = 0
   for (const [index, segment] of segments.entries()) {

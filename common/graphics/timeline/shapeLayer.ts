@@ -57,7 +57,11 @@ const copyOfItem = (item: GraphicGroup): GraphicGroup => ({
 
 const indexOfFillGroup = (contents: GraphicGroup) => (contents.children.length > 1 ? 1 : 0)
 
-function addTrims(contents: GraphicGroup, conversion: Conversion, { extraTrims }: ShapeAnalysis) {
+function addTrims(
+  contents: GraphicGroup,
+  conversion: Conversion,
+  { extraTrims }: ShapeAnalysis,
+): GraphicGroup {
   const { clip } = conversion
   let next = contents
   if (indexOfFillGroup(contents) === 0) {

@@ -65,7 +65,11 @@ export const extractAudioClip = (
     return { path }
   })
 
-function cutArgs(inputPath: string, stretches: { start: number; end: number }[], microphones: Microphones) {
+function cutArgs(
+  inputPath: string,
+  stretches: { start: number; end: number }[],
+  microphones: Microphones,
+): string[] {
   const [only, ...more] = stretches
   if (only && more.length === 0)
     return [

@@ -81,7 +81,12 @@ export function proxyArgs(
 }
 
 /** For pictures that have to become others first, which cards don't do. */
-function convertedArgs(source: string, profile: ProxyProfile, traits: PictureTraits, rate: PictureRate) {
+function convertedArgs(
+  source: string,
+  profile: ProxyProfile,
+  traits: PictureTraits,
+  rate: PictureRate,
+): string[] {
   const filters = [
     ...wholePictures(traits),
     ...copiedPictures(rate),

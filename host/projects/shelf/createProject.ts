@@ -1,7 +1,7 @@
 import { realpath, rename, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
-import type { ProjectOptions } from '@/common/project'
+import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import type { Failure } from '@/common/results'
 import type { Requests } from '@/host/bridge'
 import { codeOf, createKeyedQueue, ensureFolder, failed, tellHost, writeJsonFile } from '@/host/ground'
@@ -26,7 +26,11 @@ async function createProjectStructure(projectPath: string) {
   for (const folder of PROJECT_FOLDERS) await ensureFolder(join(projectPath, folder))
 }
 
-async function initializeManifests(projectPath: string, name: string, options: ProjectOptions = {}) {
+async function initializeManifests(
+  projectPath: string,
+  name: string,
+  options: ProjectOptions = {},
+): Promise<ProjectManifest> {
   const manifest = newManifest(name, options)
   const write = (path: string, value: unknown) => writeJsonFile(path, value, { writeBackup: false })
   for (const [path, content] of firstFiles(manifest)) await write(join(projectPath, path), content)

@@ -19,7 +19,11 @@ function volumeBeside(state: EditorState, { shots }: AutoAssets): number {
 }
 
 /** What is said in clips that came later, under them: until then nobody said it. */
-function captionsFor(due: Due, run: AutoVideoManifest, { tracks }: Pick<EditorState, 'tracks'>) {
+function captionsFor(
+  due: Due,
+  run: AutoVideoManifest,
+  { tracks }: Pick<EditorState, 'tracks'>,
+): EditorAction[] {
   const { captionClips, layout } = materialOf(run)
   const track = tracks.find(({ id }) => id === run.summary?.subtitleTrackId)
   const held = heldClips(tracks)

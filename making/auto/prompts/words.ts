@@ -1,6 +1,8 @@
 /** Those of some pieces that say something. */
-export const joinPresent = (pieces: readonly (string | null | undefined | false)[], separator = ', ') =>
-  pieces.filter(Boolean).join(separator)
+export const joinPresent = (
+  pieces: readonly (string | null | undefined | false)[],
+  separator = ', ',
+): string => pieces.filter(Boolean).join(separator)
 
 /** A piece with its label; nothing when it says nothing. */
 export const labelled = (label: string, text: string, end = ''): string =>

@@ -1,7 +1,7 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { isRecord } from '@/common/basics'
 import { extractModelJson, unlessStopped } from '@/making/model'
-import { referenceStoryFromAnalysis, speakerFaceQuestions } from '@/making/script'
+import { type ReferenceStory, referenceStoryFromAnalysis, speakerFaceQuestions } from '@/making/script'
 import { LocalVoiceClient } from '@/making/voices'
 import type { Listening } from '../deps'
 import { frameCutter } from './frames'
@@ -74,5 +74,9 @@ async function speakingFaces(record: Vdm2Record, video: string, { onEvent }: Lis
 }
 
 /** Who is in a film, what they say and what happens. */
-export const storyOf = async (record: Vdm2Record, video: string, on: Listening) =>
+export const storyOf = async (
+  record: Vdm2Record,
+  video: string,
+  on: Listening,
+): Promise<ReferenceStory | null> =>
   referenceStoryFromAnalysis(record, { mouth: await speakingFaces(record, video, on) })

@@ -1,5 +1,6 @@
 import { generateId, tenths } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
+import type { PlannedShot } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { plannedShots } from '../facts'
 import { runFolder } from '../manifest'
@@ -19,7 +20,11 @@ export function sketchedShots(run: AutoVideoManifest, sceneId: string) {
 }
 
 /** Which shot a moment of a scene's sketch belongs to; the first one without a moment. */
-export const shotAt = (run: AutoVideoManifest, sceneId: string, atS: number | undefined) =>
+export const shotAt = (
+  run: AutoVideoManifest,
+  sceneId: string,
+  atS: number | undefined,
+): PlannedShot | undefined =>
   sketchedShots(run, sceneId).find(
     ({ start, end }) => atS !== undefined && tenths(atS) >= tenths(start) && tenths(atS) < tenths(end),
   )?.shot ?? plannedShots(run).find((shot) => shot.sceneId === sceneId)

@@ -66,7 +66,10 @@ function faultOf(code: unknown): BlockoutFault {
 const blockout = () => globalThis.desktopApi?.blockout && desktop().blockout
 
 /** Hears of the progress as long as the work takes; a stop ends it in the host too. */
-async function following<Result>({ onProgress, signal }: Steps, work: () => Promise<Result>) {
+async function following<Result>(
+  { onProgress, signal }: Steps,
+  work: () => Promise<Result>,
+): Promise<Result> {
   signal?.throwIfAborted()
   const api = blockout()!
   const leave = onProgress && api.onProgress(onProgress)

@@ -45,8 +45,10 @@ export const missingLines = (run: AutoVideoManifest): NarrationLine[] =>
 export const lettersOf = (lines: readonly Pick<NarrationLine, 'text'>[]): number =>
   lines.reduce((sum, { text }) => sum + text.length, 0)
 
-export const providerFor = ({ voices = {} }: Pick<AutoVideoManifest, 'voices'>, speaker: string) =>
-  (voices[speaker] ?? voices.narrator)?.provider
+export const providerFor = (
+  { voices = {} }: Pick<AutoVideoManifest, 'voices'>,
+  speaker: string,
+): string | undefined => (voices[speaker] ?? voices.narrator)?.provider
 
 /** Characters of a series who get a voice of their own, made from how they are. */
 export function undesigned(run: AutoVideoManifest): Entity[] {

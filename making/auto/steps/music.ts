@@ -24,7 +24,10 @@ const ALONE_LUFS = -18
 const LINES_MEASURED = 5
 
 /** How loud the voice is, in LUFS; null when nobody speaks or nobody can tell. */
-async function voiceLoudness({ assets }: Pick<AutoVideoManifest, 'assets'>, { measureLufs }: MusicDeps) {
+async function voiceLoudness(
+  { assets }: Pick<AutoVideoManifest, 'assets'>,
+  { measureLufs }: MusicDeps,
+): Promise<number | null> {
   const lines = Object.values(assets.lines)
     .flatMap(({ path, durationS }) => (path && durationS ? [{ path, durationS }] : []))
     .sort((a, b) => b.durationS - a.durationS)

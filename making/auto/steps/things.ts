@@ -8,7 +8,11 @@ import { identifyReferenceItems, recall, remember, whatItIsText } from '../refer
 import { askJsonWith, runTransport } from '../transport'
 
 /** What the world knows of a film: who is who, and what it is about. */
-async function researched({ referenceStyle }: AutoVideoManifest, deps: AutoDeps, ctl: StepControl) {
+async function researched(
+  { referenceStyle }: AutoVideoManifest,
+  deps: AutoDeps,
+  ctl: StepControl,
+): Promise<WorldContext | null> {
   const note = (message: string) => deps.tell({ phase: 'reference', message })
   deps.tell({ phase: 'script', status: 'running', done: 0, total: 1, stage: 'research' })
   try {

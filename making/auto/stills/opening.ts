@@ -2,11 +2,16 @@ import { type PlannedShot, placeIdOf, referenceFrameForPlace, topSceneFrames } f
 import { loadReferenceImage } from '../manifest'
 import { releaseEngines } from '../room'
 import { drawStartFrame } from './attempts'
+import type { DrawnStill } from './draw'
 import { drawingFacts, keepStill, keepStillRecord } from './keep'
 import { chainedFrom, isLaterPart, type StillWork } from './work'
 
 /** Draws the first picture of a shot with whichever engine gives one. */
-async function drawSomehow(shot: PlannedShot, work: StillWork, { hasDrawn }: { hasDrawn: boolean }) {
+async function drawSomehow(
+  shot: PlannedShot,
+  work: StillWork,
+  { hasDrawn }: { hasDrawn: boolean },
+): Promise<DrawnStill | null> {
   const { painter, deps, ctl } = work
   let still = await drawStartFrame(shot, work)
   if (still) return still

@@ -34,8 +34,10 @@ type Known = Pick<StillWork, 'engine' | 'planned'>
 export const isSpeechDriven = (shot: Pick<Shot, 'wantsDialogue'> | undefined, { engine }: Known): boolean =>
   Boolean(engine.audioDriven && shot?.wantsDialogue)
 
-export const chainedFrom = ({ continuity }: Pick<Shot, 'continuity'>, { planned }: Known) =>
-  planned.find(({ id }) => id === continuity.chainFromShotId)
+export const chainedFrom = (
+  { continuity }: Pick<Shot, 'continuity'>,
+  { planned }: Known,
+): PlannedShot | undefined => planned.find(({ id }) => id === continuity.chainFromShotId)
 
 /** Its clip begins with the last picture of the clip before. */
 export function opensFromPrevious(shot: PlannedShot, work: Known): boolean {

@@ -98,7 +98,11 @@ async function changeVideo(
 }
 
 /** Takes something out of a clip that the user describes. */
-export const removeObjectFromVideo = (file: Sendable, description: string, options: ChangeOptions = {}) =>
+export const removeObjectFromVideo = (
+  file: Sendable,
+  description: string,
+  options: ChangeOptions = {},
+): Promise<MediaResult> =>
   changeVideo(
     file,
     `Remove the following from this video, keeping everything else unchanged: ${description}`,

@@ -2,7 +2,11 @@ import { defer, untilAborted } from '@/common/async'
 import { type StageListener, sayWaiting } from './notices'
 
 /** Holds the card also against other applications and devices, where a PC host hands it out. */
-async function withGpuLease<Value>(label: string, task: () => Promise<Value>, signal?: AbortSignal) {
+async function withGpuLease<Value>(
+  label: string,
+  task: () => Promise<Value>,
+  signal?: AbortSignal,
+): Promise<Value> {
   const lease = globalThis.desktopApi?.gpuLease
   if (!lease) return task()
   const release = (id: string | null) => {

@@ -27,7 +27,10 @@ const UPLOADS = {
 
 const EXTENSIONS: Readonly<Record<string, string>> = { jpeg: 'jpg', mpeg: 'mp3' }
 
-async function uploadInputFile({ base64, mimeType }: MediaData, { mime, prefix, what }: UploadKind) {
+async function uploadInputFile(
+  { base64, mimeType }: MediaData,
+  { mime, prefix, what }: UploadKind,
+): Promise<string> {
   const contentType = mimeType || mime
   const subtype = (contentType.split('/')[1] || mime.split('/')[1]!).replace(/;.*$/, '')
   const filename = `${prefix}_${Date.now()}.${EXTENSIONS[subtype] ?? subtype}`

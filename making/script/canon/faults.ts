@@ -16,7 +16,10 @@ const IN_RUINS = wholeWords(
 )
 
 /** Who is dead and what is gone, and still turns up in a plan as if nothing had happened. */
-export const deadOrLostFaults = (entities: readonly Entity[], details: ProjectDetails | null | undefined) =>
+export const deadOrLostFaults = (
+  entities: readonly Entity[],
+  details: ProjectDetails | null | undefined,
+): string[] =>
   entities.flatMap((entity) => {
     const known = knownOf(details, entity, entities)
     if (!known) return []

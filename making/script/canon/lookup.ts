@@ -59,7 +59,10 @@ function withAge(looks: string, age: string): string {
 }
 
 /** An outline's entities as the project knows them. */
-export const canonicalEntities = (entities: readonly Entity[], details: ProjectDetails | null | undefined) =>
+export const canonicalEntities = (
+  entities: readonly Entity[],
+  details: ProjectDetails | null | undefined,
+): Entity[] =>
   entities.map((entity) => {
     const known = knownOf(details, entity, entities)
     if (!known) return entity

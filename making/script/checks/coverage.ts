@@ -37,7 +37,10 @@ const spokenShots = ({ scene }: CoverageContext) => scene.shots.filter((shot) =>
 const isExchange = (context: CoverageContext) =>
   new Set(spokenShots(context).map((shot) => speakerOf(shot, context.scene))).size >= 2
 
-function crossesTheLine([before, shot]: readonly [Shot, Shot], { scene, entities }: CoverageContext) {
+function crossesTheLine(
+  [before, shot]: readonly [Shot, Shot],
+  { scene, entities }: CoverageContext,
+): boolean {
   if (viewpointOf(shot) !== 'opposite' || viewpointOf(before) === 'opposite') return false
   const [asked, answered] = [speakerOf(before, scene), speakerOf(shot, scene)]
   const isReply = asked && answered && asked !== answered
@@ -110,5 +113,8 @@ const COVERAGE_CHECKS: readonly Check<CoverageContext>[] = [
 ]
 
 /** Whether the camera moves through a scene as it does in a film; a single take has its own rules. */
-export const cameraCoverageFaults = ({ seamless, ...context }: CoverageContext & { seamless?: boolean }) =>
+export const cameraCoverageFaults = ({
+  seamless,
+  ...context
+}: CoverageContext & { seamless?: boolean }): string[] =>
   seamless || context.scene.shots.length < 2 ? [] : allFaults(COVERAGE_CHECKS, context)

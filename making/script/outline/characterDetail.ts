@@ -44,7 +44,10 @@ function faultsOf({ id, animal, descriptor, wardrobe, gear, must }: Entity, topi
 }
 
 /** Whether invented people are described so that every picture can draw the same ones. */
-export const checkCharacterDetail = (entities: readonly Entity[], { topic = '' }: { topic?: string } = {}) =>
+export const checkCharacterDetail = (
+  entities: readonly Entity[],
+  { topic = '' }: { topic?: string } = {},
+): string[] =>
   namedCharacters(entities)
     .filter(({ real }) => !real)
     .flatMap((entity) => faultsOf(entity, topic))

@@ -79,7 +79,10 @@ export function createSeriesBible(
 }
 
 /** The number that an episode was ordered with; without one, the next. */
-export const episodeNumberOf = ({ episodes }: { episodes: readonly { n: number }[] }, ordered?: unknown) =>
+export const episodeNumberOf = (
+  { episodes }: { episodes: readonly { n: number }[] },
+  ordered?: unknown,
+): number =>
   Number(ordered) >= 1 ? Math.floor(Number(ordered)) : Math.max(0, ...episodes.map(({ n }) => n)) + 1
 
 interface FinishedEpisode {

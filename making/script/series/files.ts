@@ -102,7 +102,11 @@ export async function listSeries(files?: SeriesFiles | null, userData?: string |
 }
 
 /** Before a file is written over: what we can't read there may still be worth something. */
-async function keepUnreadable(files: SeriesFiles, path: string, isReadable: (value: unknown) => boolean) {
+async function keepUnreadable(
+  files: SeriesFiles,
+  path: string,
+  isReadable: (value: unknown) => boolean,
+): Promise<void> {
   if (!(await files.exists(path))) return
   const before = await read(files, path)
   if (!isReadable(jsonOrNull(before))) await setAside(files, path, before)

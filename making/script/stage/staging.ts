@@ -33,7 +33,13 @@ type Names = ReadonlyMap<string, Pick<Entity, 'name'>>
 type MovingShot = Shot & { quantisedSeconds?: number }
 
 /** The point that a movement heads for: a person, or an anchor that its words name. */
-function targetOf(floor: Floor, shot: Shot, mover: string, names: Names, text: string) {
+function targetOf(
+  floor: Floor,
+  shot: Shot,
+  mover: string,
+  names: Names,
+  text: string,
+): FloorPoint | undefined {
   if (shot.target !== mover && floor.people[shot.target]) return floor.people[shot.target]
   for (const [, phrase = ''] of text.matchAll(HEADING)) {
     const words = letterWords(phrase)

@@ -6,7 +6,12 @@ import { parseNarrationLine } from './lines'
 import { type ReadLine, scenePictures } from './pictures'
 import { parseShot } from './shots'
 
-function readLines(raw: unknown, sceneId: string, entities: readonly Entity[], warnings: string[]) {
+function readLines(
+  raw: unknown,
+  sceneId: string,
+  entities: readonly Entity[],
+  warnings: string[],
+): ReadLine[] {
   const rows = listIn(raw)
   const lines: ReadLine[] = []
   rows.forEach((row, position) => {

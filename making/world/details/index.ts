@@ -52,7 +52,11 @@ export const updateProjectDetails = (
 ): Promise<ProjectDetails> => changeDetails(folder, (details) => applyDetailsPatch(details, patch, about))
 
 /** Saves what somebody changed since `base`; what an episode wrote meanwhile stays. */
-export const saveDetailsEdits = (folder: DetailsFolder, base: ProjectDetails, edited: ProjectDetails) =>
+export const saveDetailsEdits = (
+  folder: DetailsFolder,
+  base: ProjectDetails,
+  edited: ProjectDetails,
+): Promise<ProjectDetails> =>
   changeDetails(folder, (latest) =>
     mergeEdits(base, withNewLooks(base, normalizeProjectDetails(edited)), latest),
   )

@@ -16,7 +16,9 @@ function refused(error: string): Refused {
   return { ok: false, status: status ? Number(status) : error }
 }
 
-async function patiently<Loaded extends { ok: true }>(load: () => Promise<Loaded | Refused>) {
+async function patiently<Loaded extends { ok: true }>(
+  load: () => Promise<Loaded | Refused>,
+): Promise<Loaded | Refused> {
   for (const pause of AGAIN_AFTER_MS) {
     const loaded = await load()
     if (loaded.ok || Number(loaded.status) < 500) return loaded

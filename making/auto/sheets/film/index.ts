@@ -30,7 +30,11 @@ export function hasFilm(run: AutoVideoManifest, deps: AutoDeps): boolean {
 }
 
 /** Each place from all sides that the film shows. */
-async function readRooms(film: Film, places: readonly Entity[], times: Readonly<Record<string, number>>) {
+async function readRooms(
+  film: Film,
+  places: readonly Entity[],
+  times: Readonly<Record<string, number>>,
+): Promise<Record<string, RoomView[]>> {
   const { story, deps, ctl } = film
   const rooms: Record<string, RoomView[]> = {}
   for (const place of places) {

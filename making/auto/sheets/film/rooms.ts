@@ -22,7 +22,10 @@ const momentsOf = ({ start, end, frames = [] }: ReferenceStory['shots'][number])
     : [{ t: (start + end) / 2, boxes: [] }]
 
 /** One moment of each shot, those with the fewest people and faces first. */
-const emptiestShotFrames = ({ shots }: Pick<ReferenceStory, 'shots'>, { count }: { count: number }) =>
+const emptiestShotFrames = (
+  { shots }: Pick<ReferenceStory, 'shots'>,
+  { count }: { count: number },
+): Moment[] =>
   shots
     .filter(({ size }) => size !== 'ECU')
     .map((shot) => ({

@@ -18,7 +18,11 @@ const SEEN: Readonly<Record<string, SeenSide>> = {
 const sideOf = (value: unknown): SeenSide => SEEN[String(value).trim().toLowerCase()] ?? null
 
 /** The values of keys that count from 1. */
-function listed<Value>(answer: Record<string, unknown>, pattern: RegExp, read: (value: unknown) => Value) {
+function listed<Value>(
+  answer: Record<string, unknown>,
+  pattern: RegExp,
+  read: (value: unknown) => Value,
+): Value[] | undefined {
   const found: Value[] = []
   for (const [key, value] of Object.entries(answer)) {
     const number = Number(pattern.exec(key)?.[1])

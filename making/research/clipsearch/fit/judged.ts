@@ -14,8 +14,10 @@ const MARK_DROP = 3
 const SMALL_WINDOW = 0.6
 
 /** Somebody talks who is not the one that the insert is about. */
-export const strangerTalking = (slot: InsertSlot, { talking, named }: Pick<Look, 'talking' | 'named'>) =>
-  Boolean(talking) && !(isAboutPersons(slot) && named)
+export const strangerTalking = (
+  slot: InsertSlot,
+  { talking, named }: Pick<Look, 'talking' | 'named'>,
+): boolean => Boolean(talking) && !(isAboutPersons(slot) && named)
 
 function cropLift(slot: InsertSlot, candidate: ClipCandidate, look: Look): number {
   const aspect = aspectOf(slot)

@@ -25,7 +25,10 @@ export const isUnused = (taken: TakenState | null, candidate: ClipCandidate): bo
   !taken?.keys.has(candidateAddress(candidate))
 
 /** Those that no insert has come first. */
-export const unusedFirst = (candidates: readonly ClipCandidate[], taken: TakenState | null) => [
+export const unusedFirst = (
+  candidates: readonly ClipCandidate[],
+  taken: TakenState | null,
+): ClipCandidate[] => [
   ...candidates.filter((one) => isUnused(taken, one)),
   ...candidates.filter((one) => !isUnused(taken, one)),
 ]

@@ -17,7 +17,10 @@ const countOf = (text: string, words: string) =>
 const hasCapitalNouns = (text: string) =>
   countOf(text, 'der|das|und|nicht|ist|ein|eine|wir|ich') > countOf(text, 'the|and|not|is|a|we|you|of|to')
 
-function spokenNames({ people, transcriptLines }: Pick<ReferenceStory, 'people' | 'transcriptLines'>) {
+function spokenNames({
+  people,
+  transcriptLines,
+}: Pick<ReferenceStory, 'people' | 'transcriptLines'>): string[] {
   const titles = HONORIFICS.map((title) => title.toLowerCase())
   const ofPeople = people
     .filter(({ name }) => !isGenericLabel(name))
