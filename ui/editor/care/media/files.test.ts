@@ -5,6 +5,7 @@ import { createEditorHistory, type EditorHistory } from '@/common/editing'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
 import { givenCards } from '@/tests/fixtures/cards'
 import { endClipsWithFile, followRecordings } from '@/ui/editor/media'
@@ -352,7 +353,7 @@ test('one undo takes back all files that were linked together', async () => {
   expect(paths()).toEqual(before)
 })
 
-test('a film plays the file that was chosen, or gone back to, last, also where an earlier one is still read', async () => {
+test('a film plays the file that was chosen, or gone back to, last, also where an earlier one is still read; one that was left stays as it was', async () => {
   await cards.write(CLIP, 'Hochzeit')
   const { history } = openEditor('/p', project([], { media: [{ ...medium(CLIP), type: 'image' }] }))
   const onDisk: string[] = []
@@ -394,6 +395,12 @@ test('a film plays the file that was chosen, or gone back to, last, also where a
     [wrong, right],
     [right, right.length],
   ])
+  const linking = relink(editor, film!, wrong)
+  await vi.waitFor(() => expect(reading).toHaveLength(1))
+  currentProject.set(null)
+  reading.pop()!()
+  await linking
+  expect(played()[0]).toBe(right)
 })
 
 test('a recording in whose place another file is linked while it grows doesn’t come back', async () => {

@@ -143,6 +143,7 @@ export async function relink(
   }
   const api = globalThis.desktopApi
   if (!folder || !api) return point(chosenPath)
+  const project = currentProject.get()!
   const { before, isSame, answer } = await links.enqueue(mediaId, async () => {
     const before = getState().media.find(({ id }) => id === mediaId) ?? chosen
     const isSame = await holdsFileOf(api, before, chosenPath)
@@ -150,6 +151,7 @@ export async function relink(
     const answer = await api.assetAPI.relink(folder, mediaId, chosenPath, isSame, wasOther)
     return { before, isSame, answer }
   })
+  if (currentProject.get() !== project) return
   const state = getState()
   if (!answer.success)
     return globalToast.error(`„${before.name}“ ist nicht neu verknüpft: ${inWords(answer.error)}`)
@@ -160,7 +162,7 @@ export async function relink(
   // The new file has its own pace and colours.
   const wasRead = !isSame && before.interpretedFrom
   const rate = wasRead && before.interpretation?.conformFrameRate
-  if (!isSame) playWhole(currentProject.get()!, before, step)
+  if (!isSame) playWhole(project, before, step)
   point(path, { pace: rate ? (answer.metadata.fps || rate) / rate : 1, ...(!isSame && { other }) })
   if (wasRead)
     globalToast.info(
