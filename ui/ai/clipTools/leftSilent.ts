@@ -2,13 +2,11 @@ import { allClips, clipsInWords } from '@/common/editing'
 import { sharedTime, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import { markerOf } from './results'
+import { markerOf, mediaOf } from './results'
 
 /** Whether a voice that a tool has laid is heard in place of a clip. */
 function hasVoice(tracks: TimelineTrack[], clip: TimelineClip): boolean {
-  const made = (['aiVoiceSwap', 'aiDubbedSound'] as const).flatMap(
-    (key) => markerOf(clip, key)?.mediaId ?? [],
-  )
+  const made = (['aiVoiceSwap', 'aiDubbedSound'] as const).flatMap((key) => mediaOf(markerOf(clip, key)))
   const isMade = (other: TimelineClip) => other.type === 'audio' && made.includes(other.mediaId ?? '')
   return made.length > 0 && allClips(tracks).some((other) => isMade(other) && sharedTime(other, clip) > 0)
 }

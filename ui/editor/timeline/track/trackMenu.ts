@@ -24,10 +24,8 @@ export function trackMenuEntries({ track, trackIndex, hasAutomation, stage }: Co
       dispatch({ type: 'UPDATE_TRACK', payload: { trackId: id, updates: { [name]: !track[name] } } }),
     )
   const moveTo = (label: string, icon: string, toIndex = -1) => {
-    const payload = { fromIndex: trackIndex, toIndex }
-    return menuItem(label, icon, () => dispatch({ type: 'REORDER_TRACKS', payload }), {
-      disabled: toIndex < 0,
-    })
+    const reorder = () => dispatch({ type: 'REORDER_TRACKS', payload: { fromIndex: trackIndex, toIndex } })
+    return menuItem(label, icon, reorder, { disabled: toIndex < 0 })
   }
   const remove = (type: 'CLEAR_TRACK' | 'DELETE_TRACK') => dispatch({ type, payload: { trackId: id } })
   return [
