@@ -283,6 +283,13 @@ test('a new folder whose name is taken is refused in words beside its field', as
   )
   expect(reason).toBe(`Es gibt schon „${join(folder, 'Reise')}“.`)
   await app.page.keyboard.press('Escape')
+  // Whoever presses Enter twice wants one folder, and hears nothing of the second.
+  await frame.locator('[title="Neuer Ordner"]').click()
+  await app.page.keyboard.type('Berge')
+  await Promise.all([app.page.keyboard.press('Enter'), app.page.keyboard.press('Enter')])
+  await frame.waitForSelector('nav[aria-label=Pfad] ::-p-text(Berge)')
+  await app.page.waitForNetworkIdle({ idleTime: 200 })
+  expect(await frame.$('[role=alert]')).toBeNull()
   await frame.locator('::-p-xpath(//button[.="Abbrechen"])').click()
   await chosen
   expect(await app.page.evaluate(() => document.activeElement?.id)).toBe('before')

@@ -12,25 +12,23 @@ interface Props {
 
 export function PathBar({ path, parent, canCreate, onOpen }: Props) {
   const steps = useRef<HTMLDivElement>(null)
-  const [newName, setNewName] = useState<string | null>(null)
-  const [error, setError] = useState('')
+  const [newFolder, setNewFolder] = useState<{ name: string; error?: string } | null>(null)
   const errorId = useId()
   // Newer browsers answer scrollTo with a promise, which must not become the clean-up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a long path is what matters
   useEffect(() => void steps.current?.scrollTo({ left: 99_999 }), [path])
 
-  const close = () => {
-    setNewName(null)
-    setError('')
-  }
+  const close = () => setNewFolder(null)
   const create = async () => {
-    const name = newName?.trim()
+    const name = newFolder?.name.trim()
     if (!name) return close()
     const answer = await createFolder(path, name)
-    if ('error' in answer) return setError(answer.error)
+    // After a second Enter its field may be gone.
+    if ('error' in answer) return setNewFolder((now) => now && { ...now, error: answer.error })
     close()
     onOpen(answer.path)
   }
+  const error = newFolder?.error
 
   return (
     <>
@@ -59,19 +57,16 @@ export function PathBar({ path, parent, canCreate, onOpen }: Props) {
             </span>
           ))}
         </nav>
-        {newName !== null && (
+        {newFolder && (
           <input
             autoFocus
-            value={newName}
+            value={newFolder.name}
             aria-label="Name des neuen Ordners"
-            aria-invalid={error !== ''}
+            aria-invalid={Boolean(error)}
             aria-describedby={error ? errorId : undefined}
             placeholder="Neuer Ordner"
-            className={`${inputClass({ size: 'xs', errored: error !== '', fullWidth: false })} w-52`}
-            onChange={(event) => {
-              setError('')
-              setNewName(event.target.value)
-            }}
+            className={`${inputClass({ size: 'xs', errored: Boolean(error), fullWidth: false })} w-52`}
+            onChange={(event) => setNewFolder({ name: event.target.value })}
             onBlur={close}
             onKeyDown={(event) => {
               if (event.key !== 'Enter' && event.key !== 'Escape') return
@@ -81,12 +76,12 @@ export function PathBar({ path, parent, canCreate, onOpen }: Props) {
             }}
           />
         )}
-        {canCreate && newName === null && (
+        {canCreate && !newFolder && (
           <IconButton
             icon="create_new_folder"
             size="xs"
             title="Neuer Ordner"
-            onClick={() => setNewName('')}
+            onClick={() => setNewFolder({ name: '' })}
           />
         )}
       </div>
