@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { actionWith } from '@/common/editing'
+import { actionWith, syncedReducer } from '@/common/editing'
 import { clipOf, project } from '@/common/editing/testing'
 import { createEditorState, type MediaItem } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
@@ -76,10 +76,14 @@ test.each<[string, (history: History) => void]>([
   expect(offer).toHaveBeenCalledOnce()
 })
 
-test('neither a run nor a second film is asked about', () => {
+test('neither the film of a run or of somebody else nor a second one is asked about', () => {
   const run = openFilm()
   run.history.apply([laid], { by: 'run' })
   expect(run.offer).not.toHaveBeenCalled()
+  const guest = openFilm()
+  guest.history.dispatch({ type: 'UPDATE_TRACK', payload: { trackId: 't', updates: { name: 'Titel' } } })
+  guest.history.absorb((state) => syncedReducer(state, laid))
+  expect(guest.offer).not.toHaveBeenCalled()
   const [main] = createEditorState().compositions
   const scene = { ...main!, id: 'scene', tracks: [track('inner', [clip('own', 0, 4)])] }
   const { history, offer } = openFilm({ compositions: [main!, scene] })
@@ -106,5 +110,7 @@ test('the first medium of a new composition offers no format for a film that has
   const [main, ...others] = createEditorState().compositions
   const compositions = [{ ...main!, tracks: [track('t1', [clip('A', 0, 4)])] }, ...others]
   const media = { id: 'm', name: 'm', type: 'video' as const, width: 1080, height: 1920 }
-  expect(differingFormat({ ...createEditorState(), compositions }, media)).toBeNull()
+  expect(
+    differingFormat({ ...createEditorState(), activeCompositionId: 'new', compositions }, media),
+  ).toBeNull()
 })
