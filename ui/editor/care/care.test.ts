@@ -2,10 +2,10 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { externalMedia } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { followProxies, makeProxy, wantedProxy } from './media/autoProxies'
 import { checkFiles, lostMedia } from './media/files'
-import { externalMedia } from './media/places'
 import { movedAlong } from './media/relink'
 import {
   dbToVolumePercent,

@@ -3,7 +3,7 @@ import { defer } from '@/common/async'
 import { sleep } from '@/common/basics'
 import { createEditorHistory, filmState, type OpenProject } from '@/common/editing'
 import { interview } from '@/common/editing/anyInterview/film'
-import { clip, project, track } from '@/common/editing/testing'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { getEffectDefinition } from '@/common/effects'
 import {
   defaultCanvasSettings,
@@ -665,6 +665,25 @@ test('all files of one import are copied, whatever is chosen for the next one me
   const filled = { ...song(11), path: '/p/Renders/11.mp3', isPassing: true }
   await importSources([song(9), film, filled], editor)
   expect(modes).toEqual(['link', 'copy', 'move'])
+})
+
+test('a film that has stayed on its card is copied once somebody who wants copies by now brings it in again', async () => {
+  const path = '/karte/C0001.MP4'
+  const cut = project([track('v', [clip('a', 0, 4, { mediaId: 'm', path })])], {
+    media: [{ ...item('m'), path }],
+  })
+  const opened = openEditor('/p', { ...cut, ingestSettings: { copyToProject: false } })
+  const editor = bringingIn(opened, { ofFile: async () => ({ uuids: ['m'] }) })
+  const gatherMedium = async () => ({ success: true, metadata: { local_path: 'assets/m.MP4' } })
+  Object.assign(globalThis.desktopApi!, { projectAPI: { gatherMedium } })
+  const bringIn = async () => {
+    const [known] = await importSources([{ name: 'C0001.MP4', type: '', size: 5, path }], editor)
+    return [known!.path, clipOf(editor.getState(), 'a').path]
+  }
+  expect(await bringIn()).toEqual([path, path])
+  editor.dispatch({ type: 'SET_INGEST_SETTINGS', payload: { copyToProject: true } })
+  expect(await bringIn()).toEqual(['/p/assets/m.MP4', '/p/assets/m.MP4'])
+  expect(editor.getState().media).toHaveLength(1)
 })
 
 test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {

@@ -6,12 +6,11 @@ import { neededMedia } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
+import { externalMedia, gather, missingMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { whileAtWork } from '@/ui/projects'
 import { Button, Modal, UnderlineTabs, WorkProgress } from '@/ui/shell/kit'
 import { makeProxy } from './autoProxies'
-import { externalMedia, missingMedia } from './places'
-import { gather } from './relink'
 
 export const PROJECT_MANAGER_ACTIONS = [
   { key: 'consolidate', label: 'Zusammenführen' },

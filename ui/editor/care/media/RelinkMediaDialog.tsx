@@ -5,10 +5,10 @@ import { type MediaItem, neededMedia } from '@/common/project'
 import { createStore, shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { askConfirm } from '@/ui/editor/kit'
+import { pathOf } from '@/ui/editor/media'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, EmptyState, Icon, IconButton, Modal } from '@/ui/shell/kit'
 import { checkFiles, lostMedia } from './files'
-import { pathOf } from './places'
 import { holdsFileOf, linkedAgain, movedAlong, relink } from './relink'
 
 const MEDIA_FILES = {

@@ -5,9 +5,9 @@ import type { EditorState, MediaItem } from '@/common/project'
 import { orThrow } from '@/common/results'
 import { endingAll } from '@/common/store'
 import type { DesktopApi, ProxyProfile } from '@/host/bridge'
+import { pathOf } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { checkFiles } from './files'
-import { pathOf } from './places'
 
 const SCALES: Record<string, number> = { '1/2': 0.5, '1/4': 0.25, '1/8': 0.125 }
 

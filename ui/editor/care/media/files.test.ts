@@ -8,11 +8,11 @@ import type { DesktopApi } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
 import { givenCards } from '@/tests/fixtures/cards'
-import { endClipsWithFile, followRecordings } from '@/ui/editor/media'
+import { endClipsWithFile, followRecordings, gather } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { checkFiles, followFiles } from './files'
-import { followLinks, gather, movedAlong, relink } from './relink'
+import { followLinks, movedAlong, relink } from './relink'
 
 vi.mock('@/ui/shell/fonts', async (original) => ({
   ...(await original<typeof import('@/ui/shell/fonts')>()),

@@ -5,12 +5,12 @@ import { isPath } from '@/common/media'
 import { clipsOfFilm, type FileMark, hasLostFile, type MediaItem, neededMedia } from '@/common/project'
 import { endingAll } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
+import { pathOf } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetDrawn } from '@/ui/editor/waveforms'
 import { collectTimelineFonts, isMissingFont } from '@/ui/shell/fonts'
 import { listen } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { pathOf } from './places'
 
 /** Media without the file that they were cut from: it is gone, or another one lies there. */
 export const lostMedia = (media: readonly MediaItem[]) =>

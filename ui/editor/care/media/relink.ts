@@ -4,10 +4,8 @@ import {
   actionWith,
   compositionWith,
   type EditOptions,
-  type EditorAction,
   type OpenProject,
   sameShownLater,
-  syncedReducer,
 } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import { type AssetRecord, clipsOfFilm, type MediaItem, mediaItemOfAsset, mediumOf } from '@/common/project'
@@ -16,17 +14,15 @@ import { createStore, endingAll } from '@/common/store'
 import { runsForwards } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { endClipsWithFile, examine, reversedAnew } from '@/ui/editor/media'
+import { endClipsWithFile, examine, formerFiles, pathOf, reversedAnew, whereItPlays } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetDrawn } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
-import { pathOf } from './places'
 
 /** A medium that somebody wants to link again, though its file is there. */
 export const linkedAgain = createStore<string | null>(null)
 
 type Api = Pick<DesktopApi, 'assetAPI' | 'fs'>
-type Absorbing = Pick<EditorContextValue, 'absorb'>
 
 /** Whether a place holds the very file that a medium was cut from. Older media know its size alone. */
 export async function holdsFileOf({ assetAPI }: Api, { fileMark, size }: MediaItem, path: string) {
@@ -67,9 +63,6 @@ export async function movedAlong(
   return Object.fromEntries((await Promise.all(found)).flat())
 }
 
-/** Media as they were with each file that they have had since the project was opened, the present one first. */
-const files = new Map<string, readonly Partial<MediaItem>[]>()
-
 /** Has a medium be what its file says, also for the next time that the project is opened. */
 function takeFacts(
   editor: EditorContextValue,
@@ -104,14 +97,6 @@ function takeFacts(
   if (!isSame) examine(globalThis.desktopApi!, editor, item, item.path!)
   return item
 }
-
-/** An edit of a medium while it plays this file, also wherever undo and redo lead back to that. */
-const whereItPlays = ({ absorb }: Absorbing, item: MediaItem, action: EditorAction) =>
-  absorb((state) =>
-    state.media.some((one) => one.id === item.id && pathOf(one) === pathOf(item))
-      ? syncedReducer(state, action)
-      : state,
-  )
 
 /** Clips that play a short working file of a medium play it itself: they would go on showing its old file. */
 function playWhole(project: OpenProject, whole: MediaItem, step: EditOptions) {
@@ -158,7 +143,7 @@ export async function relink(
   const other = mediaItemOfAsset(mediaId, answer.metadata, folder, before)
   const path = other.path!
   if (!isSame) globalThis.zerquillWindow?.noteChange(path)
-  files.set(mediaId, [{ path }, before, ...(files.get(mediaId) ?? [])])
+  formerFiles.set(mediaId, [{ path }, before, ...(formerFiles.get(mediaId) ?? [])])
   // The new file has its own pace and colours.
   const wasRead = !isSame && before.interpretedFrom
   const rate = wasRead && before.interpretation?.conformFrameRate
@@ -188,14 +173,14 @@ export function followLinks(editor: EditorContextValue) {
     if (now === media) return
     media = now
     const folder = editor.view.get().currentProjectPath
-    for (const [mediaId, places] of files) {
+    for (const [mediaId, places] of formerFiles) {
       const { path, name } = now.find(({ id }) => id === mediaId) ?? {}
       const former = places.find((file) => file.path === path)
       if (!folder || !former || former === places[0]) continue
-      files.set(mediaId, [former, ...places.filter((other) => other !== former)])
+      formerFiles.set(mediaId, [former, ...places.filter((other) => other !== former)])
       void links.enqueue(mediaId, async () => {
         const answer = await globalThis.desktopApi!.assetAPI.relink(folder, mediaId, path!, false)
-        if (files.get(mediaId)?.[0] !== former) return
+        if (formerFiles.get(mediaId)?.[0] !== former) return
         if (answer.success) takeFacts(editor, folder, mediaId, answer.metadata, false, former)
         else
           globalToast.error(
@@ -205,22 +190,5 @@ export function followLinks(editor: EditorContextValue) {
     }
   })
   // A copy of the project names its media alike.
-  return endingAll(stop, () => files.clear())
-}
-
-/** Copies the file of a medium into the project. Where that lies is no step of work: undo leaves it, and former files too. */
-export async function gather(api: DesktopApi, editor: Absorbing, folder: string, item: MediaItem) {
-  const { id: mediaId, fileMark } = item
-  const place = pathOf(item)
-  const found = fileMark && (await api.assetAPI.look(place, fileMark))
-  if (found?.success && found.isOther)
-    throw new Error('An ihrem Platz liegt eine andere Datei als die, aus der geschnitten wurde.')
-  const answer = await api.projectAPI.gatherMedium(folder, mediaId, place)
-  if (!answer.success) throw new Error(answer.error)
-  const newPath = `${withSlashes(folder)}/${answer.metadata.local_path}`
-  const payload = { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! }
-  const known = files.get(mediaId) ?? []
-  const gathered = known.map((file) => (file.path === item.path ? { ...file, path: newPath } : file))
-  files.set(mediaId, gathered)
-  whereItPlays(editor, item, { type: 'RELINK_MEDIA', payload })
+  return endingAll(stop, () => formerFiles.clear())
 }

@@ -1,7 +1,7 @@
 import { fewOf } from '@/common/async'
 import { generateId, pick } from '@/common/basics'
 import { type EditorAction, type OpenProject, syncedReducer } from '@/common/editing'
-import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl, withSlashes } from '@/common/media'
+import { isDrawing, isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import {
   type AssetRecord,
   type EditorState,
@@ -22,6 +22,7 @@ import { whileAtWork } from '@/ui/projects'
 import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
 import { missingText, unheardText } from '../cards/texts'
+import { externalMedia, gather, isInside } from '../places'
 import { type ImportSource, importByFeatures } from './byFeatures'
 import { openFolders } from './folders'
 import { followGrowingFile, growthOf, LOOK_EVERY_MS, sizeOf } from './growing'
@@ -138,14 +139,6 @@ async function whyUnreadable(api: DesktopApi, path: string): Promise<string | nu
   return !read.success && /EACCES|Permission denied/.test(read.error) ? inWords(`EACCES '${path}'`) : null
 }
 
-/** The medium that the project already has of a file; one that has changed since then is another. */
-async function findKnown(api: DesktopApi, { getState }: EditorContextValue, folder: string, path: string) {
-  const { uuids } = await api.assetAPI.ofFile(folder, path)
-  const known = getState().media.find(({ id }) => uuids.includes(id))
-  // It comes back into the list.
-  return known?.removed ? { ...known, removed: undefined } : known
-}
-
 async function register(
   api: DesktopApi | undefined,
   editor: EditorContextValue,
@@ -158,11 +151,18 @@ async function register(
   if (!api || !folder) return looseItem(source, type)
   // What comes out of a web page lies nowhere yet.
   const path = source.path || (await writeIntoProject(folder, source.file!, type, 'import'))
-  const known = await findKnown(api, editor, folder, path)
-  if (known) return known
+  // A file that has changed since then is another medium.
+  const { uuids } = await api.assetAPI.ofFile(folder, path)
+  const known = () => editor.getState().media.filter(({ id }) => uuids.includes(id))
+  // Whoever has files copied by now means this one, too, if it has stayed on its card.
+  for (const linked of staysOutside ? [] : externalMedia(known(), folder))
+    await gather(api, editor, folder, linked)
+  const [there] = known()
+  // It comes back into the list.
+  if (there) return { ...there, removed: undefined }
   const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
-  const isOutside = !withSlashes(path).startsWith(`${withSlashes(folder)}/`)
-  const mode = source.isPassing ? 'move' : (staysOutside && isOutside) || !source.path ? 'link' : 'copy'
+  const isLinked = !source.path || (staysOutside && !isInside(path, folder))
+  const mode = source.isPassing ? 'move' : isLinked ? 'link' : 'copy'
   const answer = await api.assetAPI.import(folder, path, mode, facts)
   if (answer.success) {
     const { codec, audio_codec } = answer.metadata
