@@ -5,8 +5,7 @@ import { Icon } from '@/ui/shell/kit'
 /** The tracks that alone are heard in the film. */
 export function soloInWords({ tracks, trackControls }: EditorState): string | null {
   const names = tracks.filter((track) => isTrackSolo(track, trackControls)).map(({ name }) => `„${name}“`)
-  if (names.length === 0) return null
-  return `Wegen „Solo“ ist im Film nur der Ton von ${names.join(', ')} zu hören.`
+  return names.length > 0 ? `Wegen „Solo“ ist im Film nur der Ton von ${names.join(', ')} zu hören.` : null
 }
 
 /** What is to be known of a film before it is made. */

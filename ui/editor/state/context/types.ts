@@ -71,7 +71,7 @@ export const EDITOR_DIALOGS = [
 
 export type EditorDialog = (typeof EDITOR_DIALOGS)[number]
 
-type ProjectHistory = Pick<
+export type ProjectHistory = Pick<
   EditorHistory,
   | 'getState'
   | 'subscribe'
