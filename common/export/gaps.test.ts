@@ -43,6 +43,7 @@ test.each<[string, ExportTimelinePayload, Partial<WysiwygExportSuccess>, RegExp 
   ['a picture that stands still', film, { frozen: true }, /steht fast still/],
   ['a composition that stands still', nested, { frozen: true }, /steht fast still/],
   ['slides that stand still as they should', slides, { frozen: true }, null],
+  ['shadows of a video that stands where it is', { ...film, renderPass: 'shadow' }, { frozen: true }, null],
   ['a still picture before a video that is not exported', later, { frozen: true }, null],
   ['a still title over a hidden video', unseen, { frozen: true }, null],
   ['late pictures', film, { staleFrames: 3 }, /für 3 Bild/],

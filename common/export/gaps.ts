@@ -30,13 +30,13 @@ export function filmGaps(
   ].filter((warning) => warning !== false)
 }
 
-/** Whether a film stands still although videos play in it. */
+/** Whether a film stands still although videos play in it; a pass shows only where they are. */
 export function isFrozen(
-  { tracks, editorState, ...range }: ExportTimelinePayload,
+  { tracks, editorState, renderPass, ...range }: ExportTimelinePayload,
   { frozen }: Pick<WysiwygExportSuccess, 'frozen'>,
 ): boolean {
   const plays = ({ type, isFreezeFrame }: TimelineClip) => type === 'video' && !isFreezeFrame
-  return frozen && drawnClips(stretchOf(tracks, range), editorState.compositions).some(plays)
+  return frozen && !renderPass && drawnClips(stretchOf(tracks, range), editorState.compositions).some(plays)
 }
 
 /** What people should look at before a finished film goes out, in their words. */
