@@ -142,8 +142,11 @@ export function findClip(
   return undefined
 }
 
-export const clipsById = (tracks: readonly TimelineTrack[]): Map<string, TimelineClip> =>
-  new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+export function clipsById(tracks: readonly TimelineTrack[]): Map<string, TimelineClip> {
+  const found = new Map<string, TimelineClip>()
+  for (const { clips } of tracks) for (const clip of clips) found.set(clip.id, clip)
+  return found
+}
 
 /** Clips that don't lie at their place in other tracks. */
 const changedIn = (tracks: readonly TimelineTrack[], others: readonly TimelineTrack[]) =>

@@ -142,7 +142,7 @@ const trimAway = (side: 'start' | 'end') =>
     const closed = resized(state, found, { ...trimmed, start }, true)
     return replaceClips(closed, (one, on) => {
       if (!sounds.has(one.id) || isHeld(on, one)) return undefined
-      const voice = voicesOn(on, picturesOf(state.linkedPairs)).get(one)!
+      const voice = voicesOn(on, picturesOf(state.linkedPairs)).get(one) ?? one
       // Of a voice that goes on behind its picture, as much is heard behind the new end.
       const end = time + clipEnd(voice) - clipEnd(clip)
       return end > time + SAME_TIME_S ? pieceWithin(withEnd(voice, end - voice.start), voice, one) : undefined

@@ -169,7 +169,7 @@ export function linkedSoundsAlong(before: EditorState, after: EditorState): Edit
   return replaceClips(after, (clip, track) => {
     const [picture, was] = [led.get(clip.id), old.get(clip.id)]
     if (!picture || !was || isMainTrack(track) || isHeld(track, clip)) return undefined
-    const whole = isCutElsewhere(picture.old, picture.now) ? wholes.get(was)! : was
+    const whole = isCutElsewhere(picture.old, picture.now) ? (wholes.get(was) ?? was) : was
     const voice = followed(whole, picture.old, picture.now)
     if (voice === whole) return undefined
     return [
