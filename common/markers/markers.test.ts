@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { run } from '@/common/editing/testing'
 import { createEditorState, type Marker, type TimelineClip } from '@/common/project'
 import { collectMarkerRows, filterMarkerRows, markerColors, markerCsvFileName, markersToCsv } from '.'
 
@@ -26,6 +27,19 @@ test('markers of timeline and clips share one list in time order', () => {
   expect(filterMarkerRows(rows, { query: ' intro ' }).map((row) => row.key)).toEqual(['clip:c:k'])
   expect(filterMarkerRows(rows, { color: '#Ff0000', category: 'default' })).toHaveLength(2)
   expect(markerColors(rows)).toEqual(['#FF0000', '#00ff00'])
+})
+
+test('a marker that is being named stays the same one when somebody cuts its clip', () => {
+  const state = project([], {
+    markers: [
+      { id: 'k', time: 1 },
+      { id: 'l', time: 2 },
+    ],
+  })
+  const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'c', splitTime: 5.5 } })
+  const [before, after] = [state, cut].map(collectMarkerRows)
+  expect(after!.map(({ key }) => key)).toEqual(before!.map(({ key }) => key))
+  expect(after!.map(({ clipId }) => clipId)).toEqual(['c_a', 'c_b'])
 })
 
 test('the list is written as CSV that keeps free text in one field', () => {

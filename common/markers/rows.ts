@@ -1,5 +1,5 @@
 import { distinct, searchable } from '@/common/basics'
-import { type EditorState, isInClip, type Marker, type MarkerCategory } from '@/common/project'
+import { type EditorState, isInClip, type Marker, type MarkerCategory, wholesOf } from '@/common/project'
 
 export const DEFAULT_MARKER_COLOR = '#FFD700'
 
@@ -71,7 +71,8 @@ export function collectMarkerRows(state: Pick<EditorState, 'markers' | 'tracks'>
       .map((marker): MarkerRow => {
         const time = seconds(clip.start) + seconds(marker.time)
         return {
-          key: `clip:${clip.id}:${marker.id}`,
+          // Somebody may cut the clip while another one names its marker.
+          key: `clip:${wholesOf(clip.id).at(-1)}:${marker.id}`,
           kind: 'clip',
           id: marker.id,
           clipId: clip.id,
