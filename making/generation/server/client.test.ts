@@ -192,6 +192,12 @@ describe('a server that is away', () => {
     expect(Date.now()).toBe(begin)
   })
 
+  it('is named by its address, which may be that of another computer', async () => {
+    answers = () => 'down'
+    comfy.status!.mockResolvedValue({ baseUrl: 'http://server', running: false, installed: false })
+    expect(await run()).toMatch(/^ComfyUI nicht erreichbar: Es antwortet nicht unter http:\/\/server und/)
+  })
+
   it.each([
     ['down', { ok: false, code: 'unreachable', detail: 'refused' }],
     [{ status: 500 }, { ok: false, code: 'http-error', detail: 'HTTP 500' }],

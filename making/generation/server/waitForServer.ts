@@ -6,8 +6,8 @@ import { isUnreachable, unreachable } from './request'
 
 export const SERVER_BACK_TIMEOUT_MS = 180_000
 const POLL_MS = 2000
-const NOT_INSTALLED =
-  'Es ist auf diesem Computer nicht eingerichtet. Wähle ein Modell eines Dienstes, oder installiere ComfyUI und nenne seinen Ordner in den Einstellungen unter „KI“.'
+const notThere = (address: string) =>
+  `Es antwortet nicht unter ${address} und ist auf diesem Computer nicht eingerichtet. Wähle ein Modell eines Dienstes, oder installiere ComfyUI und nenne seinen Ordner in den Einstellungen unter „KI“.`
 /** So long a server may be down before it is started again. */
 const RESTART_AFTER_MS = 10_000
 
@@ -69,7 +69,7 @@ export async function retryAfterServerBack<Value>(
     sayWaiting('ComfyUI antwortet nicht — wartet auf den Neustart…', onEvent)
     if (!(await waitForServerBack({ onEvent }))) {
       const server = await (await hostServer())?.status().catch(() => null)
-      throw server && !server.installed && !server.running ? unreachable(NOT_INSTALLED) : error
+      throw server && !server.installed && !server.running ? unreachable(notThere(server.baseUrl)) : error
     }
     return step()
   }
