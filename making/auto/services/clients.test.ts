@@ -1,7 +1,18 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { ServiceError } from '@/making/world/services'
-import type { VideoClient } from '../deps'
+import type { PictureOrder, VideoClient } from '../deps'
 import { patient } from './clients'
+import { pictureServices } from './pictures'
+
+const generateStill = vi.hoisted(() => vi.fn())
+vi.mock('@/making/generation', async (original) => ({
+  ...(await original<object>()),
+  loadCloud: async () => ({
+    createDefaultImageClients: async () => ({}),
+    generateStill,
+    imageToReference: async (made: object) => made,
+  }),
+}))
 
 const refusal = (status: number, text = 'Rate limit reached') => new ServiceError('OpenAI', text, status)
 
@@ -28,4 +39,14 @@ test.each<[string, Error, boolean, number]>([
   else await expect(made).rejects.toBe(error)
   expect(generate).toHaveBeenCalledTimes(calls)
   expect(onEvent).toHaveBeenCalledTimes(calls - 1)
+})
+
+test('a picture that its service has no time for comes a moment later, and isn’t left out of the film', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  generateStill.mockRejectedValueOnce(refusal(429)).mockResolvedValueOnce({ dataUrl: 'data:,a' })
+  const order = { prompt: 'x', signal: new AbortController().signal }
+  const drawn = pictureServices().drawPicture(order as PictureOrder)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await expect(drawn).resolves.toMatchObject({ dataUrl: 'data:,a' })
 })

@@ -7,16 +7,19 @@ import { ServiceError } from '@/making/world/services'
 import { isBillingFault } from '../clips/faults'
 import type { AutoDeps, VideoClient } from '../deps'
 
-/** Services count by the minute. */
-const PAUSES_MS = [15_000, 30_000, 60_000, 60_000, 60_000]
+/** A service that is asked too often refuses and makes nothing: it gets the same order again. They count by the minute. */
+export const PATIENCE = {
+  pauses: [15_000, 30_000, 60_000, 60_000, 60_000] as readonly number[],
+  isPassing: (error: unknown) =>
+    error instanceof ServiceError && error.status === 429 && !isBillingFault(error),
+}
 const BUSY = {
   stage: 'queue',
   status: 'running',
   summary: 'Der Dienst bekommt gerade zu viele Anfragen, es geht gleich weiter…',
 } as const
 
-/** A service that is asked too often refuses and makes nothing: it gets the same order again. */
-export const patient = (client: VideoClient, pauses: readonly number[] = PAUSES_MS): VideoClient => ({
+export const patient = (client: VideoClient, pauses = PATIENCE.pauses): VideoClient => ({
   ...client,
   generate(prompt, options, onProgress) {
     let isOrdered = false
@@ -26,8 +29,7 @@ export const patient = (client: VideoClient, pauses: readonly number[] = PAUSES_
     }
     return withPatience(() => client.generate(prompt, { ...options, onJob }, onProgress), {
       pauses,
-      isPassing: (error) =>
-        !isOrdered && error instanceof ServiceError && error.status === 429 && !isBillingFault(error),
+      isPassing: (error) => !isOrdered && PATIENCE.isPassing(error),
       onPause: () => options.onEvent?.(BUSY),
       signal: options.signal,
     })

@@ -1,8 +1,10 @@
+import { withPatience } from '@/common/async'
 import { mean } from '@/common/basics'
 import { bytesOf } from '@/common/media'
 import { type ImageClients, loadCloud } from '@/making/generation'
 import { lumaGrid } from '@/making/research'
 import type { PictureServices } from '../deps'
+import { PATIENCE } from './clients'
 
 /** Pictures are compared by so many cells a side. */
 const CELLS = 32
@@ -14,11 +16,8 @@ export function pictureServices(): PictureServices {
     async drawPicture({ signal, styleLora, ...order }) {
       const { createDefaultImageClients, generateStill, imageToReference } = await loadCloud()
       clients ??= createDefaultImageClients()
-      const made = await generateStill({
-        ...order,
-        clients: await clients,
-        local: { signal, styleLora },
-      })
+      const still = { ...order, clients: await clients, local: { signal, styleLora } }
+      const made = await withPatience(() => generateStill(still), { ...PATIENCE, signal })
       signal.throwIfAborted()
       const picture = await imageToReference(made).finally(() => {
         if (made.url?.startsWith('blob:')) URL.revokeObjectURL(made.url)
