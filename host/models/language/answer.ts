@@ -7,6 +7,7 @@ interface Completion {
     message?: { content?: unknown; tool_calls?: unknown } & Record<string, unknown>
     text?: unknown
     finish_reason?: string
+    error?: unknown
   }[]
   message?: { content?: unknown }
   content?: unknown
@@ -31,9 +32,10 @@ export function readAnswer(body: string): ReadAnswer {
   }
   const record: Completion = typeof value === 'object' && value !== null ? value : {}
   const choice = record.choices?.[0]
-  // Some gateways refuse with status 200; taken as an answer, that would be silence.
-  if (!choice && record.error) {
-    const { code } = record.error as { code?: unknown }
+  // Some gateways refuse with status 200, or break off; taken as an answer, that would be silence, or half of one.
+  const { error } = choice ?? record
+  if (error) {
+    const { code } = error as { code?: unknown }
     const status = typeof code === 'number' ? code : 200
     return { reason: 'upstream-error', status, error: `Upstream HTTP ${status}: ${body.slice(0, 500)}` }
   }

@@ -1,3 +1,4 @@
+import { abortableSleep } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type { ModelCallFailure, ModelCallRequest } from '@/common/models'
 import { connectionFailure, type HttpAnswer, readText, send, withoutKey } from '@/host/ground/http'
@@ -24,14 +25,21 @@ const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => 
   ...(tool_choice ? { tool_choice } : {}),
 })
 
+/** Services count by the minute, and a server that loads its model takes about as long. */
+const PAUSES_MS: readonly number[] = [2000, 8000, 20_000, 35_000]
+const BUSY = [429, 503, 529]
+const IS_USED_UP = /insufficient_quota|credit|balance|per.?day|daily/i
+
 const OWN_WISHES = ['temperature', 'max_tokens', 'response_format'] as const
 
 /** One question, one whole answer; it may take as long as the model thinks. */
 export async function chatBlocking(
   call: ModelCallRequest,
   signal: AbortSignal,
-  { log, transcript }: { log: LogFile; transcript: { append(call: ModelCall): void } },
+  records: { log: LogFile; transcript: { append(call: ModelCall): void } },
+  [pause, ...pauses] = PAUSES_MS,
 ) {
+  const { log, transcript } = records
   const refuse = (error: string, fault: Fault = {}) => ({ ok: false as const, error, ...fault })
   const { baseUrl, apiKey, model: configured } = getConfig()
   if (!hasMessages(call)) return refuse('messages array is required')
@@ -64,7 +72,11 @@ export async function chatBlocking(
       // Servers name what their model doesn't take, as those that think set their own temperature.
       const unfit = OWN_WISHES.find((name) => call[name] !== undefined && reason.includes(`'${name}`))
       if (unfit && answer.status === 400)
-        return chatBlocking({ ...call, [unfit]: undefined }, signal, { log, transcript })
+        return chatBlocking({ ...call, [unfit]: undefined }, signal, records)
+      if (pause && BUSY.includes(answer.status) && !IS_USED_UP.test(reason)) {
+        await abortableSleep(pause, signal)
+        return chatBlocking(call, signal, records, pauses)
+      }
       return refuse(`Upstream HTTP ${answer.status}: ${reason}`, { status: answer.status })
     }
   } catch (error) {

@@ -78,6 +78,11 @@ describe('a whole answer', () => {
       { ok: false, status: 429, error: expect.stringMatching(/^Upstream HTTP 429: .*voll/) },
     ],
     [
+      'a model that was lost on the way',
+      { raw: '{"choices":[{"message":{"content":"Ha"},"finish_reason":"error","error":{"code":502}}]}' },
+      { ok: false, status: 502 },
+    ],
+    [
       'a stream',
       { raw: 'data: {}' },
       { ok: false, code: 'unreadable', error: expect.stringMatching(/wasn't JSON.*data: \{\}$/) },
@@ -114,6 +119,15 @@ describe('a whole answer', () => {
     const wishes = { temperature: 0, max_tokens: 64, response_format: { type: 'json_object' } }
     expect(await ask(wishes)).toMatchObject({ ok: true, fullText: 'Hallo' })
     expect(llm.requests.at(-1)?.body).toEqual({ model: 'qwen3.6', stream: false, messages: hello })
+  })
+
+  it.each([
+    ['Rate limit reached on tokens per min', { ok: true, fullText: 'Hallo' }],
+    ['You exceeded your current quota (insufficient_quota)', { ok: false, status: 429 }],
+  ])('of a server that has no time comes a moment later, where that helps: %s', async (error, answer) => {
+    await start({ status: 429, error }, 'Hallo')
+    const signal = new AbortController().signal
+    expect(await chatBlocking({ messages: hello }, signal, records, [1])).toMatchObject(answer)
   })
 
   it('is asked for with what is set and nothing else', async () => {
