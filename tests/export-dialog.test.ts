@@ -68,6 +68,19 @@ test('who gives up the choice of a file is back at the button that asked for it'
   await page.waitForSelector('[role=dialog]', { hidden: true })
 })
 
+test('a film for somebody who takes 25 pictures a second is still one when its export is opened again', async () => {
+  for (const [rate, next] of [
+    ['30 fps', '25 fps'],
+    ['25 fps', '30 fps'],
+  ]) {
+    await pressKeys(page, 'Control+KeyE')
+    await page.waitForSelector(`[role=dialog] [aria-checked=true]::-p-text(${rate})`)
+    await page.click(`[role=dialog] ${button(next!)}`)
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('[role=dialog]', { hidden: true })
+  }
+})
+
 test('a film leaves the editor with the chosen size and rate, its captions beside it', async () => {
   await pressKeys(page, 'Control+KeyE')
   await inDialog('Untertitel als SRT-Datei').click()

@@ -20,7 +20,7 @@ import { askConfirm } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { editorSettings, withKey } from '@/ui/settings'
 import { FIELD_LABEL_CLASS, Icon, Modal, SmallButton, TextInput, Toggle, useLoaded } from '@/ui/shell/kit'
-import { useKept } from '@/ui/shell/store'
+import { useKept, useWritten } from '@/ui/shell/store'
 import { complianceQuestion } from '../captions/compliance'
 import { captionCues, hasCaptions } from '../captions/cues'
 import { type CaptionWish, captionModeOf, captionWishOf } from '../captions/modes'
@@ -38,6 +38,7 @@ import { ExportFooter } from './progress'
 import { queueFilm } from './queueFilm'
 import {
   changedByHand,
+  chosenRate,
   type ExportSettings,
   firstSettings,
   lastingOf,
@@ -107,11 +108,10 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   // A run may give the project another shape meanwhile.
   const canvas = useEditorSelector((state) => canvasOf(exportedState(state)), isSameSize)
   const choices = useSteadyHeight()
-  const [typedName, setTypedName] = useKept<string | null>(
-    `${view.get().currentProjectPath} export name`,
-    null,
-  )
-  const [settings, setSettings] = useState(() => firstSettings({ ...project, canvas }))
+  const place = `${view.get().currentProjectPath} export`
+  const [typedName, setTypedName] = useKept<string | null>(`${place} name`, null)
+  const [filmRate, setFilmRate] = useWritten(`${place} of ${project.fps} fps`, project.fps)
+  const [settings, setSettings] = useState(() => firstSettings({ ...project, canvas }, filmRate))
   const [withHardware, setWithHardware] = useState(
     () => editorSettings.get('export.hardwareAcceleration') !== false,
   )
@@ -120,17 +120,12 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const changeCaptions = (wish: CaptionWish) =>
     dispatch({ type: 'SET_CAPTION_EXPORT_MODE', payload: captionModeOf(wish) })
 
-  const preset = findExportPreset(settings.presetId)
   const format = findFormat(settings.format)!
   const controls = formatControls(format.id, 'desktop')
   const rate = fpsOf(format.id, settings.fps)
   const resolutions = resolutionsFor(canvas)
-  const {
-    id: resolution,
-    width,
-    height,
-  } = resolutions.find(({ id }) => id === settings.resolution) ??
-  resolutions.find(({ id }) => id === resolutionOf(canvas))!
+  const sizeNamed = (name: string) => resolutions.find(({ id }) => id === name)
+  const { id: resolution, width, height } = sizeNamed(settings.resolution) ?? sizeNamed(resolutionOf(canvas))!
   const size = { width, height }
   const baseName = cleanExportBaseName(typedName ?? '') || cleanExportBaseName(project.name) || 'video'
   const preferHardware = Boolean(hardware) && withHardware
@@ -142,6 +137,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const choose = (next: ExportSettings, isMatched = matchLoudness) => {
     setSettings(next)
     setMatchLoudness(isMatched)
+    setFilmRate(chosenRate(next) ?? project.fps)
     saveLastExport({ ...lastingOf(next, canvas), matchLoudness: isMatched })
   }
   const change = (changed: Parameters<typeof changedByHand>[1]) =>
@@ -170,7 +166,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     return <SuccessView film={phase.film} settings={settings} size={size} onClose={onClose} />
 
   const isBusy = phase.kind === 'busy' || frame.isBusy
-  const note = presetAspectNote(preset, canvas.width, canvas.height)
+  const note = presetAspectNote(findExportPreset(settings.presetId), canvas.width, canvas.height)
   return (
     <Modal
       width={900}

@@ -6,6 +6,7 @@ import { hdrFootageOf, proposedHdr } from './hdrFootage'
 import { loadLastExport, saveLastExport } from './lastExport'
 import {
   changedByHand,
+  chosenRate,
   type ExportSettings,
   encoderOf,
   firstSettings,
@@ -122,6 +123,15 @@ test.each<[string, Partial<ExportSettings>, object, object]>([
   expect(firstSettings({ ...project, canvas: { width: 3840, height: 2160 } })).toMatchObject(inFour)
   expect(loadLastExport().matchLoudness).toBe(true)
   expect(encoderOf(firstSettings({ ...project, hdr: 'hlg' }))).toMatchObject({ hdrMode: 'hlg' })
+})
+
+test.each([
+  ['as somebody chose it', { fps: 50 }, 50],
+  ['also after a look at a GIF', { fps: 50, format: 'gif', film: { resolution: '720p', fps: 24 } }, 24],
+  ['but not as a preset had it', { fps: 50, presetId: 'social-vertical' }, 25],
+])('the rate of a film stays when its export is opened again, %s', (_, change, fps) => {
+  const left = { ...firstSettings(project), ...change }
+  expect(firstSettings(project, chosenRate(left)).fps).toBe(fps)
 })
 
 test('HDR footage is exported in ordinary light again where somebody wanted that last time', () => {

@@ -96,9 +96,13 @@ export const lastingOf = (
   }
 }
 
+/** What somebody wants this film's rate to be; presets and small animations have their own. */
+export const chosenRate = ({ presetId, format, fps, film }: ExportSettings): number | undefined =>
+  presetId === CUSTOM_PRESET_ID ? (purposeOf(format) === 'film' ? fps : film?.fps) : undefined
+
 /** What the dialog opens with: as it was left, where that suits the film. */
-export function firstSettings(source: ExportSource): ExportSettings {
-  const { fps, canvas } = source
+export function firstSettings(source: ExportSource, fps = source.fps): ExportSettings {
+  const { canvas } = source
   const { presetId, resolution, quality = 80, hdr = source.hdr } = loadLastExport()
   const size = resolutionsFor(canvas).find(({ id }) => id === resolution)?.id ?? resolutionOf(canvas)
   const own = { format: 'mp4', resolution: size, fps, quality, presetId: CUSTOM_PRESET_ID, hdr }
