@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DuzQuestion, DuzReply } from '@/host/bridge'
 import { getProject, listProjects, pollJobUntilTerminal, resolveAutoEditResult } from '.'
 
@@ -60,6 +60,9 @@ test('a job is followed over a short absence of the backend, and given up after 
   ]
   const onTick = vi.fn()
   const options = { intervalMs: 1, patienceMs: 10_000, onTick }
+  // This computer sleeps in between.
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => clock.mock.calls.length * 36e5)
+  onTestFinished(() => clock.mockRestore())
   expect(await pollJobUntilTerminal('j', options)).toMatchObject({ status: 'completed' })
   expect(onTick).toHaveBeenCalledTimes(2)
   replies = [away]

@@ -3,8 +3,8 @@ import { type DuzJob, getJob } from './dashboard'
 import { DuzDashboardClientError } from './request'
 
 const BETWEEN_MS = 2000
-/** A job goes on while its backend is away for a moment. */
-const PATIENCE_MS = 30_000
+/** A job goes on while its backend can't be reached. */
+const PATIENCE_MS = 300_000
 
 interface PollOptions {
   signal?: AbortSignal
@@ -15,16 +15,17 @@ interface PollOptions {
 
 export async function pollJobUntilTerminal(jobId: string, options: PollOptions = {}): Promise<DuzJob> {
   const { signal, onTick, intervalMs = BETWEEN_MS, patienceMs = PATIENCE_MS } = options
-  let reachedAt = Date.now()
+  // Counted, as by the clock it would have been away for as long as this computer slept.
+  let misses = 0
   for (;;) {
     signal?.throwIfAborted()
     const job = await getJob(jobId, { signal }).catch((error) => {
       const isAway = error instanceof DuzDashboardClientError && (error.isNetwork || error.status >= 500)
-      if (!isAway || Date.now() - reachedAt >= patienceMs) throw error
+      if (!isAway || ++misses * intervalMs >= patienceMs) throw error
       return null
     })
     if (job) {
-      reachedAt = Date.now()
+      misses = 0
       onTick?.(job)
       if (job.status === 'completed' || job.status === 'failed') return job
     }

@@ -182,6 +182,16 @@ test('files of one import are one step from its beginning on; who takes it back 
   expect(now()).toEqual([2, '123'])
 })
 
+test('an import after the clock was set back is still the last step', () => {
+  const history = open()
+  history.dispatch(remove('c0'))
+  vi.setSystemTime(Date.now() - 3_600_000)
+  const photo = { id: 'm', name: 'Foto', type: 'image' } as const
+  history.apply([{ type: 'ADD_MEDIA', payload: photo }], { begunAt: Date.now() })
+  history.undo()
+  expect([clips(history), history.getState().media]).toEqual([2, []])
+})
+
 test('a step that begins with an import is named by what that was for', () => {
   const history = open()
   const photo = { id: 'm', name: 'Foto', type: 'image' } as const

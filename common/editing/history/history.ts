@@ -191,7 +191,9 @@ export function createEditorHistory(
     const done = entries.slice(0, index + 1)
     const known = done.findIndex(({ partOf }) => partOf && partOf === entry.partOf)
     if (known >= 0) return known
-    const below = done.findLast(({ timestamp }) => timestamp <= begunAt) ?? done[0]!
+    // What seems to come later than now was done before the clock was set back.
+    const isOlder = ({ timestamp }: Step) => timestamp <= begunAt || timestamp > Date.now()
+    const below = done.findLast(isOlder) ?? done[0]!
     const before = past.stateOf(below.after)
     const step: Step = { ...entry, before: past.keep(before), after: past.keep(before), timestamp: begunAt }
     const behind = entries.length - index
