@@ -192,7 +192,7 @@ describe('a server that is away', () => {
     expect(Date.now()).toBe(begin)
   })
 
-  it('is named by its address, which may be that of another computer', async () => {
+  it('is named by its address where people start it themselves on this computer', async () => {
     answers = () => 'down'
     comfy.status!.mockResolvedValue({ baseUrl: 'http://server', running: false, installed: false })
     expect(await run()).toMatch(/^ComfyUI nicht erreichbar: Es antwortet nicht unter http:\/\/server und/)
