@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { UploadWatch } from '@/making/world/proxy'
+import { explainFailure } from '@/making/world/services'
 
 const host = vi.hoisted(() => ({
   answers: [] as object[],
@@ -26,7 +27,7 @@ const {
   generateThumbnail,
 } = await import('./cloudinary')
 const { orderTranslation, waitForTranslation } = await import('./heygen')
-const { outpaint } = await import('./stability')
+const { generateImage, outpaint } = await import('./stability')
 const { removeObjectFromVideo, rotoscopeVideo } = await import('./runwayTools')
 const { createLipSyncJob, lipSyncVideo } = await import('./sync')
 const { oneMegapixel, sharpenPass, upscaleImage } = await import('./upscaler')
@@ -217,6 +218,12 @@ it.each([
   await outpaint(new File(['x'], 'a.png'), { left })
   const fields = host.asked[0]!.formDataFields as { field: string; value: string }[]
   expect(fields.find(({ field }) => field === 'left')?.value).toBe(sent)
+})
+
+it('a picture that the service has blurred for what it shows is no result', async () => {
+  host.answers.push({ headers: { 'finish-reason': 'CONTENT_FILTERED' }, body: [1, 2, 3] })
+  const failure = await generateImage('Strand').catch((error) => error)
+  expect(explainFailure(failure)).toMatch('lehnt diesen Inhalt ab')
 })
 
 it('a picture is enlarged with words for it, and one that would lose pixels is not sent', async () => {

@@ -1,5 +1,6 @@
 import { jsonOrNull } from '@/common/basics'
 import { nearestRatio } from '@/common/project'
+import type { ApiAnswer } from '@/host/bridge'
 import { serializeFormData } from '@/making/world/proxy'
 import { bytesToText } from '@/making/world/services'
 import { drawPicture, fitPicture } from './fitPicture'
@@ -20,6 +21,13 @@ export function detailOf(body: unknown): string {
   return [errors ?? []].flat().join(', ') || message || name || text
 }
 
+/** What its filter finds in a picture, it blurs, and answers as if all were well. */
+export function pictureIn(answer: ApiAnswer): MediaResult {
+  if (answer.headers['finish-reason'] === 'CONTENT_FILTERED')
+    throw stability.failedJob('The picture was blurred by content moderation')
+  return inMemory(blobOf(answer, 'image/png'))
+}
+
 type Fields = Record<string, string | File | null | undefined | false>
 
 /** What is missing, empty or false is not sent. */
@@ -34,7 +42,7 @@ async function send(path: string, label: string, fields: Fields) {
   })
   if (answer.status !== 200)
     throw stability.fail(`${label} (${answer.status}): ${detailOf(answer.body)}`, answer)
-  return { ...inMemory(blobOf(answer, 'image/png')), headers: answer.headers }
+  return { ...pictureIn(answer), headers: answer.headers }
 }
 
 async function edited(path: string, label: string, fields: Fields): Promise<MediaResult> {

@@ -3,8 +3,8 @@ import { hasKey, serializeFormData } from '@/making/world/proxy'
 import { ServiceError } from '@/making/world/services'
 import { drawPicture, isSeenAsItIs } from './fitPicture'
 import { pollJob } from './pollJob'
-import { blobOf, inMemory, type MediaResult } from './service'
-import { detailOf, stability } from './stability'
+import { inMemory, type MediaResult } from './service'
+import { detailOf, pictureIn, stability } from './stability'
 
 const MOST_PIXELS = 1_000_000
 /** What the service makes of it. */
@@ -89,7 +89,7 @@ const pollCreativeUpscale = (id: string, signal?: AbortSignal): Promise<MediaRes
         responseType: 'arraybuffer',
       })
       if (answer.status === 202) return undefined
-      if (answer.status === 200) return inMemory(blobOf(answer, 'image/png'))
+      if (answer.status === 200) return pictureIn(answer)
       throw stability.fail(`Upscale polling error (${answer.status}): ${detailOf(answer.body)}`, answer)
     },
     timedOut: () => stability.fail('Upscale timed out'),
@@ -115,5 +115,5 @@ export async function upscaleImage(file: File, options: UpscaleOptions = {}): Pr
   )
   if (answer.status !== 200)
     throw stability.fail(`Upscale error (${answer.status}): ${detailOf(answer.body)}`, answer)
-  return creative ? pollCreativeUpscale(answer.body.id, signal) : inMemory(blobOf(answer, 'image/png'))
+  return creative ? pollCreativeUpscale(stability.idIn(answer.body.id), signal) : pictureIn(answer)
 }
