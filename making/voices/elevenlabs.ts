@@ -68,7 +68,9 @@ export function errorBodyOf({ body }: Pick<ApiAnswer, 'body'>): ErrorBody {
 
 /** What the service says to programmers, with what people need to know of it. */
 export const inItsWords = (message: string, { status, body }: ApiAnswer): VoiceFault =>
-  Object.assign(new VoiceFault(message), { cause: new ServiceError('ElevenLabs', message, status, body) })
+  Object.assign(new VoiceFault(message, undefined, status), {
+    cause: new ServiceError('ElevenLabs', message, status, body),
+  })
 
 /** The fault in words; out of quota, refused or away means for the whole run. */
 export function speechError(answer: ApiAnswer): VoiceFault {
@@ -222,6 +224,6 @@ export async function generateSoundEffect(
   const seconds = clamp(duration || 5, 0.5, 30)
   const body = { text, duration_seconds: seconds, prompt_influence: influence || 0.3 }
   const answer = await request<Uint8Array>('/sound-generation', body, true)
-  if (answer.status !== 200) throw new VoiceFault(`ElevenLabs SFX error (${answer.status})`)
+  if (answer.status !== 200) throw inItsWords(`ElevenLabs SFX error (${answer.status})`, answer)
   return soundOf(answer.body, 'audio/mpeg')
 }

@@ -3,7 +3,6 @@ import { clamp } from '@/common/basics'
 import type { ApiAnswer } from '@/host/bridge'
 import type { Sendable } from '@/making/world/media'
 import { keyStatus } from '@/making/world/proxy'
-import { apiBodyText } from '@/making/world/services'
 import { errorBodyOf, inItsWords, request, sendForm } from './elevenlabs'
 import { soundOf, VoiceFault } from './fault'
 
@@ -14,9 +13,7 @@ const LONGEST_NAME = 100
 
 function okay<Body>(answer: ApiAnswer<Body>, what: string): Body {
   if (answer.status === 200) return answer.body
-  const fault = new VoiceFault(`ElevenLabs ${what} error (${answer.status})`, undefined, answer.status)
-  fault.cause = new Error(apiBodyText(answer.body))
-  throw fault
+  throw inItsWords(`ElevenLabs ${what} error (${answer.status})`, answer)
 }
 
 const audioOf = (answer: ApiAnswer<Uint8Array>, what: string) => soundOf(okay(answer, what), 'audio/mpeg')
