@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, layout, track } from '@/common/editing/testing'
 import { Desk } from '@/common/graphics/testing'
@@ -318,4 +318,32 @@ test('a computer that does not answer is given up', async () => {
   await vi.advanceTimersByTimeAsync(20_000)
   await refused
   vi.useRealTimers()
+})
+
+test('a line that is dead since this computer slept is opened anew', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const opened = vi.fn()
+  class Dead {
+    static OPEN = 1
+    readyState = 1
+    onopen?: () => void
+    send = () => {}
+    close = () => {}
+    constructor() {
+      opened()
+      setTimeout(() => this.onopen?.())
+    }
+  }
+  vi.stubGlobal('WebSocket', Dead)
+  const service = new CollaborationService('ada', 'Ada')
+  const isConnected = vi.fn()
+  service.on('connection', isConnected)
+  void service.connect('ws://asleep', 'p1')
+  await vi.advanceTimersByTimeAsync(1)
+  service.isInStep()
+  await vi.advanceTimersByTimeAsync(75_000)
+  expect(opened).toHaveBeenCalledTimes(2)
+  expect(isConnected.mock.calls).toEqual([[true], [false], [true]])
+  service.disconnect()
 })

@@ -15,6 +15,8 @@ import {
 import { isPointerHeld } from '@/ui/editor/state'
 
 const HEARTBEAT_MS = 10_000
+/** A line that died while this computer slept, or went to another network, isn't told to be closed. */
+const MOST_UNANSWERED = 6
 /** A browser would wait for a computer that is off for minutes. */
 const OPENS_WITHIN_MS = 15_000
 const LONGEST_WAIT_MS = 30_000
@@ -63,6 +65,7 @@ export class CollaborationService {
   #projectId: string | null = null
   #connected = false
   #attempts = 0
+  #unanswered = 0
   #version = 0
   #role: CollaborationRole = 'editor'
   #offlineEdits = 0
@@ -121,9 +124,14 @@ export class CollaborationService {
     this.#events.connection?.(true)
     const { userId, userName } = this
     this.#send({ kind: 'join', userId, userName, projectId: this.#projectId!, key: this.#key })
-    this.#every('heartbeat', HEARTBEAT_MS, () =>
-      this.#send({ kind: 'heartbeat', userId: this.userId, timestamp: Date.now() }),
-    )
+    this.#every('heartbeat', HEARTBEAT_MS, () => {
+      // What everybody starts from may take its time.
+      if (this.#isGreeted && ++this.#unanswered > MOST_UNANSWERED) {
+        this.#ws?.close()
+        return this.#onClose()
+      }
+      this.#send({ kind: 'heartbeat', userId: this.userId, timestamp: Date.now() })
+    })
     this.#every('sweep', SWEEP_MS, () => this.#sweepLocks())
   }
 
@@ -285,6 +293,7 @@ export class CollaborationService {
 
   #takeIn(text?: string) {
     const message = jsonOrNull<ServerMessage>(text)
+    if (text) this.#unanswered = 0
     if (message) this.#news.push(message)
     clearTimeout(this.#timers.hand)
     while (this.#news.length > 0 && !isPointerHeld()) this.#receive(this.#news.shift()!)
