@@ -379,6 +379,17 @@ test.each([
   expect([layout(film, 'captions'), layout(film, id)]).toEqual([STAYED.captions, layout(state, 't1')])
 })
 
+test.each([
+  ['of the first picture', 'A'],
+  ['of the next one', 'B'],
+])('a title that begins over black goes on doing so at another speed %s', (_, clipId) => {
+  const [A, B] = [take('A', 3, 2), { ...take('B', 5, 5), mediaId: 'A' }]
+  const film = project([track('names', [text('Titel', 1, 5)], { syncLock: true }), track('t1', [A, B])])
+  const speed = { mode: 'standard', rate: 2 } as const
+  const faster = run(film, { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } })
+  expect(layout(faster, 'names')).toBe('Titel 1–6')
+})
+
 test('a slider that is drawn to and fro leaves what lies over its picture as it was', () => {
   const history = createEditorHistory(start())
   for (const rate of [1.5, 8, 1])

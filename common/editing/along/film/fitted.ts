@@ -131,8 +131,8 @@ export function restOfWords(
 
 /** Titles, stickers and sounds keep their length, as far as their picture has room for them. */
 export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
-  // What it reached over the next picture it goes on doing.
-  const beyond = clipEnd(old) - picture.to
+  // What it reached over the black or the pictures beside its own it goes on doing.
+  const [ahead, beyond] = [Math.max(0, picture.from - old.start), clipEnd(old) - picture.to]
   const clip = beyond > -SAME_TIME_S && old.hiddenTail ? hiding(old, 0, -old.hiddenTail) : old
   const left = clip.type === 'audio' ? picture.left : together(clip, picture.left)
   // While its picture stands still, a name is there.
@@ -141,8 +141,8 @@ export function withPicture(old: TimelineClip, picture: Leader): TimelineClip {
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now))) + Math.max(0, beyond)
   const length = isEndless(clip) ? Math.min(clip.duration, SEEN_S) : clip.duration
   const isEarly = clip.early && isSameTime(clipEnd(clip), picture.to)
-  const begins = place(isEarly ? clip.start + clip.early! : clip.start)
-  const start = tidy(Math.max(now.start, Math.min(end - length, begins)))
+  const begins = place(isEarly ? clip.start + clip.early! : clip.start + ahead) - ahead
+  const start = tidy(Math.max(now.start - ahead, Math.min(end - length, begins)))
   const early = tidy(begins - start) || undefined
   const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S
   return { ...(isLonger ? hiding(clip, 0, tidy(start + clip.duration - end)) : clip), start, early }
