@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import {
   apiRequest,
   isStockServiceConfigured,
@@ -31,13 +32,17 @@ const SERVICES: Readonly<Record<StockService, ServiceFacts>> = {
 
 type Query = Record<string, string | number>
 
-/** Jamendo tells in an answer that counts as a good one what others tell by its status. */
+const isGood = (status: number) => status >= 200 && status < 300
+
+/** What Jamendo tells in an answer that counts as a good one, and others by its status. */
 interface Told {
   headers?: { status?: string; code?: number; error_message?: string }
 }
 const TOLD_BY_CODE: Readonly<Record<number, number>> = { 5: 401, 6: 429, 11: 403 }
 
 function withRefusal<Answer extends { status: number; body: unknown }>(answer: Answer): Answer {
+  // The page of a network that wants a login is no search without hits.
+  if (isGood(answer.status) && !isRecord(answer.body)) return { ...answer, status: 502 }
   const { status = 'success', code = 0, error_message: body } = (answer.body as Told | null)?.headers ?? {}
   return status === 'success' ? answer : { ...answer, status: TOLD_BY_CODE[code] ?? 400, body }
 }
@@ -48,15 +53,10 @@ async function stockRequest<Body>(service: StockService, path: string, query: Qu
   const values = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
   const key = stockServiceKey(service)
   if (key && param) values.push(`${param}=${encodeURIComponent(key)}`)
-  const answer = await apiRequest<Body>({
-    ...(!key && { service }),
-    url: `${base}${path}?${values.join('&')}`,
-    headers: key && header !== undefined ? { Authorization: header + key } : {},
-  })
-  return service === 'jamendo' ? withRefusal(answer) : answer
+  const headers = key && header !== undefined ? { Authorization: header + key } : undefined
+  const url = `${base}${path}?${values.join('&')}`
+  return withRefusal(await apiRequest<Body>({ ...(!key && { service }), url, headers }))
 }
-
-const isGood = (status: number) => status >= 200 && status < 300
 
 /** The answer of a service to a search; fails with a sentence that names the service. */
 export async function askService<Body>(service: StockService, path: string, query: Query): Promise<Body> {

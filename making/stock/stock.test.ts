@@ -128,6 +128,7 @@ test.each([
     { error: 'getaddrinfo ENOTFOUND freesound.org' },
     'Keine Verbindung zum Internet.',
   ],
+  [() => stock.searchPexelsImages('Meer'), 200, '<html>Anmelden</html>', 'Pexels antwortet gerade nicht'],
   [
     () => stock.searchJamendoTracks('x'),
     200,

@@ -142,7 +142,8 @@ const getProject = (projectId: string) =>
     await spend({ downloadBytes: 1 })
     const found = await getDoc(doc(documentsOf(stores), projectId))
     const response = await fetch(await getDownloadURL(manifestOf(stores, projectId)))
-    if (!response.ok) throw Object.assign(new Error(`HTTP ${response.status}`), { code: 'object-not-found' })
+    // It is there: its address was found.
+    if (!response.ok) throw new Error(`HTTP ${response.status}`)
     const text = await response.text()
     await recordCloudUse({ downloadBytes: text.length, readOps: 1 })
     const manifest: CloudProjectManifest = JSON.parse(text)
