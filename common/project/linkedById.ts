@@ -1,28 +1,25 @@
-import { isRecord } from '@/common/basics'
-import type { ClipExpression, TimelineClip } from './clip'
+import { withTexts } from '@/common/media'
+import type { TimelineClip } from './clip'
 import { clipFieldsWhere, dropFields } from './clipFields'
 
 /** What linking two properties once wrote: the other clip by its title, which changes with its words. */
 const LINK = /^thisComp\.layer\(("(?:[^"\\]|\\.)*")\)(\..* - value)$/
 
-function byId(expression: ClipExpression, beside: readonly TimelineClip[]): ClipExpression {
-  const code = isRecord(expression?.params) ? expression.params.__customCode : undefined
-  const [, text, property] = (typeof code === 'string' && LINK.exec(code)) || []
-  if (!text) return expression
-  const name: unknown = JSON.parse(text)
-  const named = beside.filter(({ id, title, name: own }) => id === name || (title || own) === name)
-  if (named.length !== 1) return expression
-  const __customCode = `thisComp.layer(${JSON.stringify(named[0]!.id)})${property}`
-  return { ...expression, params: { ...expression.params, __customCode } }
+/** A clip with the code of its expressions changed. */
+export function withCode(clip: TimelineClip, change: (code: string) => string): TimelineClip {
+  const old = clip.props?.expressions
+  const expressions = withTexts(old, (text, field) => (field === '__customCode' ? change(text) : text))
+  return expressions === old ? clip : { ...clip, props: { ...clip.props, expressions } }
 }
 
 /** Linked properties of older projects name clips by their ids. */
-export function linkedById(clip: TimelineClip, beside: readonly TimelineClip[]): TimelineClip {
-  const expressions = isRecord(clip.props) ? clip.props.expressions : undefined
-  if (!isRecord(expressions)) return clip
-  const linked = Object.entries(expressions).map(([name, expression]) => [name, byId(expression, beside)])
-  return { ...clip, props: { ...clip.props, expressions: Object.fromEntries(linked) } }
-}
+export const linkedById = (clip: TimelineClip, beside: readonly TimelineClip[]) =>
+  withCode(clip, (code) => {
+    const [, text, property] = LINK.exec(code) ?? []
+    const called: unknown = text && JSON.parse(text)
+    const named = beside.filter(({ id, title, name }) => id === called || (title || name) === called)
+    return text && named.length === 1 ? `thisComp.layer(${JSON.stringify(named[0]!.id)})${property}` : code
+  })
 
 const PARTNERS = clipFieldsWhere('ties', 'partner')
 

@@ -1,6 +1,5 @@
 import { anyTrackSolo } from '@/common/audio'
 import { clamp, generateId, pick } from '@/common/basics'
-import { withTexts } from '@/common/media'
 import {
   type Composition,
   clipEnd,
@@ -280,7 +279,7 @@ export const compositionActions = {
     const isRead = state.compositions.find((one) => one.name === old)?.id === compositionId
     const inCode = calledAnew('comp', isRead ? old : undefined, name)
     return mapClipsEverywhere(renamed, (whole) => {
-      const clip = withTexts(whole, (text, field) => (field === '__customCode' ? inCode(text) : text))
+      const clip = inCode(whole)
       return isCalledSo(clip) ? { ...clip, title: name } : clip
     })
   }),

@@ -351,3 +351,50 @@ test.each([
   expect(path.map(({ time }) => time)).toEqual([begins, begins + 4])
   expect(path.map(({ vertices }) => Math.round(vertices[0]!.x))).toEqual(places)
 })
+
+test.each([
+  ['M', 'effect("Regler").value * 2', 'effect("Höhe \\"oben\\"").value * 2'],
+  [
+    'A',
+    `thisComp.layer(["M_a","M_b"]).effect('Regler').value`,
+    'thisComp.layer(["M_a","M_b"]).effect("Höhe \\"oben\\"").value',
+  ],
+  ['M', 'thisComp.layer("A").effect("Regler").value + effect("Regler 2").value', null],
+  ['A', 'effect("Regler").value', null],
+])('code of %s goes on reading the control of a cut clip that gets another name: %s', (reader, code, now) => {
+  const control = (instanceId: string, name: string): EffectInstance => ({
+    instanceId,
+    effectId: 'sliderControl',
+    name,
+    enabled: true,
+    params: { value: 1 },
+    keyframes: {},
+  })
+  const reading = (id: string) =>
+    id === reader ? { expressions: { posX: { type: 'custom', params: { __customCode: code } } } } : {}
+  const own = [control('first', 'Regler'), control('second', 'Regler')]
+  const film = project([
+    track('v2', [
+      clip('A', 0, 4, { effectInstances: [control('x', 'Regler')], props: reading('A'), locked: true }),
+    ]),
+    track('v1', [clip('M', 0, 4, { effectInstances: own, props: reading('M') })]),
+  ])
+  const named = (instanceId: string, name: string): EditorAction => ({
+    type: 'UPDATE_EFFECT_INSTANCE',
+    payload: { clipId: 'M_b', instanceId, updates: { name } },
+  })
+  const cut = { type: 'SPLIT_CLIP', payload: { clipId: 'M', splitTime: 2 } } as const
+  // Of several with one name, code reads the first.
+  const after = run(film, cut, named('second', 'Tiefe'), named('first', 'Höhe "oben"'))
+  const readers = reader === 'M' ? ['M_a', 'M_b'] : ['A']
+  for (const id of readers)
+    expect(clipOf(after, id).props!.expressions!.posX!.params!.__customCode).toBe(now ?? code)
+  const back = clipOf(run(after, named('first', 'Regler')), readers[0]!)
+  expect(back.props!.expressions!.posX!.params!.__customCode).toBe(code.replace("'Regler'", '"Regler"'))
+  const names = (id: string) => clipOf(after, id).effectInstances!.map(({ name }) => name)
+  expect([names('M_a')[0], names('M_b'), names('A')]).toEqual([
+    'Höhe "oben"',
+    ['Höhe "oben"', 'Tiefe'],
+    ['Regler'],
+  ])
+})

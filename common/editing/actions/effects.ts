@@ -18,6 +18,7 @@ import { mapList, updateClipById, withEntry, withoutEntry, withPart } from '../o
 import { withEffects } from '../ops/grade'
 import { setKeyframeAt } from '../ops/keyframes'
 import { masksWithPicture } from '../ops/masksWithPicture'
+import { withControlNamed } from '../ops/namesInCode'
 import { merging, silent, step } from '../reducer/definition'
 import { clipStep, onClip, putting } from './clipField'
 
@@ -50,6 +51,12 @@ const onEffect = <More = object>(
       effect.instanceId === payload.instanceId ? change(effect, payload) : effect,
     ),
   )
+
+const updateEffect = onEffect((effect, { updates }: { updates: Partial<EffectInstance> }) => ({
+  ...effect,
+  ...updates,
+  params: { ...effect.params, ...updates.params },
+}))
 
 function reorder(clip: TimelineClip, { instanceIds }: { instanceIds: string[] }): TimelineClip {
   const place = (effect: EffectInstance) => {
@@ -100,14 +107,10 @@ export const effectActions = {
     ({ effectInstance }) =>
       labelled('Effekt', null, effectInstance.name || effectInstance.effectId || effectInstance.instanceId),
   ),
-  UPDATE_EFFECT_INSTANCE: merging(
-    onEffect((effect, { updates }: { updates: Partial<EffectInstance> }) => ({
-      ...effect,
-      ...updates,
-      params: { ...effect.params, ...updates.params },
-    })),
-    'Effekt-Parameter',
-  ),
+  UPDATE_EFFECT_INSTANCE: merging((state, payload: Parameters<typeof updateEffect>[1]) => {
+    const { clipId, instanceId, updates } = payload
+    return updateEffect(withControlNamed(state, clipId, instanceId, updates.name), payload)
+  }, 'Effekt-Parameter'),
   REMOVE_EFFECT_INSTANCE: clipStep((clip, { instanceId }: { instanceId: string }) => {
     const effectInstances = clip.effectInstances?.filter((effect) => effect.instanceId !== instanceId)
     return effectInstances?.length === clip.effectInstances?.length ? clip : { ...clip, effectInstances }

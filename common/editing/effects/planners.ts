@@ -34,14 +34,12 @@ const addKeyframe = (
 const removeKeyframe = (target: Target, { time }: Keyframe<unknown>): EditorAction =>
   actionWith('REMOVE_EFFECT_KEYFRAME', { ...payloadOf(target), time })
 
-const setValue = (target: Target, value: unknown): EditorAction => {
-  const { clipId, instanceId, paramName } = payloadOf(target)
-  return actionWith('UPDATE_EFFECT_INSTANCE', {
-    clipId,
+const setValue = ({ clip, instance: { instanceId }, paramName }: Target, value: unknown) =>
+  actionWith('UPDATE_EFFECT_INSTANCE', {
+    clipId: clip.id,
     instanceId,
     updates: { params: { [paramName]: value } },
   })
-}
 
 export const planAddEffectKeyframe = (target: Target, time: number, value: unknown, fps?: number) => [
   addKeyframe(target, time, value, fps),

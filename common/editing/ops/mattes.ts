@@ -31,7 +31,7 @@ export function renameMattes(old: TimelineClip, namesOf: NamesOf): TimelineClip 
   return now ? { ...next, trackMatteSource: now.length > 1 ? now : now[0] } : next
 }
 
-/** Whether effects differ in nothing but the clips that they name. */
+/** Whether effects differ in nothing but their names and the clips that they name. */
 export function areSameButNames(
   before: readonly EffectInstance[] = [],
   after: readonly EffectInstance[] = [],
@@ -39,7 +39,7 @@ export function areSameButNames(
   const isSame = (one: EffectInstance, other: EffectInstance) => {
     const unnamed = Object.fromEntries(clipParametersOf(one.effectId).map((name) => [name, null]))
     return (
-      shallowEqual({ ...one, params: null }, { ...other, params: null }) &&
+      shallowEqual({ ...one, name: '', params: null }, { ...other, name: '', params: null }) &&
       shallowEqual({ ...one.params, ...unnamed }, { ...other.params, ...unnamed })
     )
   }

@@ -1,45 +1,64 @@
 import { jsonOrNull } from '@/common/basics'
-import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
+import {
+  type ClipProps,
+  type EditorState,
+  type EffectInstance,
+  type TimelineClip,
+  uncutId,
+  withCode,
+} from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { LAYER_IN_CODE } from '@/common/timeline'
+import { LAYER_IN_CODE, namesOf } from '@/common/timeline'
+import { allClips, mapClipsEverywhere, mapList } from './find'
 
-/** What stands for the named clips now; null when nothing changed. */
-type Rename = (names: unknown) => string[] | null
+/** Calls by a name, with the clip before them that they are made for. */
+const callsOf = (call: string) =>
+  new RegExp(`((?:${LAYER_IN_CODE.source}\\.)?)\\b(?:${call})\\((["'])(.*?)\\3\\)`, 'g')
 
-const codeOf = ({ params }: ClipExpression) =>
-  typeof params?.__customCode === 'string' ? params.__customCode : ''
-
-function renameIn(expression: ClipExpression, rename: Rename): ClipExpression {
-  const code = codeOf(expression)
-  const now = code.replace(LAYER_IN_CODE, (whole, text: string) => {
-    const names = rename(jsonOrNull(text))
-    return names?.length ? `layer(${JSON.stringify(names.length > 1 ? names : names[0])})` : whole
-  })
-  return now === code ? expression : { ...expression, params: { ...expression.params, __customCode: now } }
-}
-
-const callsOf = (call: 'comp' | 'effect') => new RegExp(`\\b${call}\\((["'])(.*?)\\1\\)`, 'g')
-
-/** For code that calls a composition or a control by its name, which is another one now. */
+/** Has code call a composition, or a control of these clips, by the name that it has now. */
 export const calledAnew =
-  (call: 'comp' | 'effect', old: string | undefined, next: string) => (code: string) =>
-    code.replace(callsOf(call), (whole, _, name) =>
-      [name, jsonOrNull(`"${name}"`)].includes(old) ? `${call}(${JSON.stringify(next)})` : whole,
+  (call: 'comp' | 'effect', old: string | undefined, next: string, owners?: readonly string[]) =>
+  (clip: TimelineClip) =>
+    withCode(clip, (code) =>
+      code.replace(callsOf(call), (whole, layer, ids, _, name) => {
+        const read = ids ? namesOf(jsonOrNull(ids)) : [clip.id]
+        const isNamed = [name, jsonOrNull(`"${name}"`)].includes(old)
+        const isMeant = isNamed && (!owners || owners.some((id) => read.includes(id)))
+        return isMeant ? `${layer}${call}(${JSON.stringify(next)})` : whole
+      }),
     )
 
-/** Lets a property that follows another clip follow what took the place of that one. */
-export function renameInCode(clip: TimelineClip, rename: Rename): TimelineClip {
-  const old = Object.entries(clip.props?.expressions ?? {})
-  const now = old.map(([property, expression]) => [property, renameIn(expression, rename)] as const)
-  if (now.every(([, expression], i) => expression === old[i]![1])) return clip
-  return { ...clip, props: { ...clip.props, expressions: Object.fromEntries(now) } }
+/** Expressions find a control by its name, which all pieces of its clip share, and follow it when that changes. */
+export function withControlNamed(state: EditorState, clipId: string, instanceId: string, next?: string) {
+  const isIt = (effect?: EffectInstance) => effect?.instanceId === instanceId
+  const pieces = allClips(state.tracks).filter(
+    ({ id, effectInstances }) => uncutId(id) === uncutId(clipId) && effectInstances?.some(isIt),
+  )
+  const controls = pieces.find(({ id }) => id === clipId)?.effectInstances
+  const old = controls?.find(isIt)?.name
+  // Of several with one name, code reads the first.
+  if (!next || !isIt(controls?.find(({ name }) => name === old))) return state
+  const owners = pieces.map(({ id }) => id)
+  const inCode = calledAnew('effect', old, next, owners)
+  const named = (clip: TimelineClip) =>
+    mapList(clip, 'effectInstances', (effect) => (isIt(effect) ? { ...effect, name: next } : effect))
+  return mapClipsEverywhere(state, (clip) => inCode(owners.includes(clip.id) ? named(clip) : clip))
 }
 
-/** Whether properties differ in nothing but the clips and compositions that their expressions name. */
+/** Lets a property that follows another clip follow what took the place of that one; null where nothing did. */
+export const renameInCode = (clip: TimelineClip, rename: (names: unknown) => string[] | null) =>
+  withCode(clip, (code) =>
+    code.replace(LAYER_IN_CODE, (whole, text) => {
+      const names = rename(jsonOrNull(text))
+      return names?.length ? `layer(${JSON.stringify(names.length > 1 ? names : names[0])})` : whole
+    }),
+  )
+
+/** Whether properties differ in nothing but the clips, compositions and controls that their expressions name. */
 export function isSameButNamesInCode(before: ClipProps = {}, after: ClipProps = {}): boolean {
   const bare = (props: ClipProps) =>
-    JSON.stringify(props.expressions ?? {}, (_, value) =>
-      typeof value === 'string' ? value.replace(LAYER_IN_CODE, '').replace(callsOf('comp'), '') : value,
+    JSON.stringify(props.expressions ?? {}, (_, text) =>
+      typeof text === 'string' ? text.replace(LAYER_IN_CODE, '').replace(callsOf('comp|effect'), '') : text,
     )
   return (
     shallowEqual({ ...before, expressions: null }, { ...after, expressions: null }) &&

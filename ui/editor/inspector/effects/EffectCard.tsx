@@ -1,7 +1,5 @@
 import { type ComponentType, useState } from 'react'
-import { calledAnew } from '@/common/editing'
 import { definitionOfUse, HIDDEN_PARAM_TYPES } from '@/common/effects'
-import { withTexts } from '@/common/media'
 import type { EffectInstance, Point } from '@/common/project'
 import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 import { cx, FoldButton, type IconButtonProps, SmallIconButton, useTypedText } from '@/ui/shell/kit'
@@ -42,17 +40,14 @@ interface EffectCardProps {
   onRemove: () => void
 }
 
-/** Expressions find a control by its name, and follow it when that changes. */
+/** Expressions find a control by its name. */
 function ControlName({ effect: { instanceId }, name }: { effect: EffectInstance; name: string }) {
   const { clip, applyEach } = useClip()
   const field = useTypedText(name, (text) => {
     const next = text.trim()
     if (!next || next === name) return
-    const expressions = withTexts(clip.props?.expressions ?? {}, calledAnew('effect', name, next))
-    applyEach([
-      { type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId, updates: { name: next } } },
-      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { expressions } } },
-    ])
+    const payload = { clipId: clip.id, instanceId, updates: { name: next } }
+    applyEach([{ type: 'UPDATE_EFFECT_INSTANCE', payload }])
   })
   return (
     <input

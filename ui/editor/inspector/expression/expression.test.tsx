@@ -1,6 +1,5 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
-import { calledAnew } from '@/common/editing'
 import { expressionPresets, presetExpression } from '@/ui/render/expressions'
 import { ExpressionEditor } from './ExpressionEditor'
 
@@ -50,13 +49,4 @@ test.each([
   expect(shown.replaceAll('&quot;', '"')).toContain(codeWith(read))
   presses.get('Anwenden')!()
   expect(onApply).toHaveBeenCalledWith(expressionWith(kept))
-})
-
-test.each([
-  ['effect("Größe").value * 2', 'effect("Höhe \\"oben\\"").value * 2'],
-  ["layer('o').effect('Größe').value", 'layer(\'o\').effect("Höhe \\"oben\\"").value'],
-  ['effect("Größe 2").value + "Größe"', 'effect("Größe 2").value + "Größe"'],
-])('code goes on reading a control that gets another name: %s', (code, now) => {
-  expect(calledAnew('effect', 'Größe', 'Höhe "oben"')(code)).toBe(now)
-  expect(calledAnew('effect', 'Höhe "oben"', 'Größe')(now)).toBe(code.replace("'Größe'", '"Größe"'))
 })
