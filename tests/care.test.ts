@@ -156,6 +156,11 @@ test('markers, notes and keys are where people look for them', async () => {
   await page.$eval('ul[aria-label="Timeline"]', (list) => list.scrollTo(0, list.scrollHeight))
   await click(page, `[role=dialog] button::-p-text(Wiedergabe)`)
   expect(await page.$eval('ul[aria-label="Wiedergabe"]', ({ scrollTop }) => scrollTop)).toBe(0)
+  // A key of the drawn keyboard leads to its command, whatever was searched before.
+  await page.type('[role=dialog] input[placeholder^="Tastenkürzel"]', 'Schnitt')
+  await click(page, button('Tastatur'))
+  await click(page, `[role=dialog] button::-p-text(Wiedergabe / Pause)`)
+  await page.waitForSelector('ul[aria-label="Wiedergabe"]')
   await click(page, `[role=dialog] button::-p-text(Datei)`)
   // Saving gets another key, which is taken already.
   await click(page, '[aria-label="Speichern: Strg+S"]')

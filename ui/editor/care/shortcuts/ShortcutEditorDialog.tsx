@@ -102,6 +102,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
             onPick={(id) => {
               const group = id.split('.')[0] as keyof ShortcutCategories
               if (group in categories) setCategory(group)
+              setQuery('')
               setView('list')
             }}
           />

@@ -1,20 +1,10 @@
-interface LayoutKey {
-  key: string
-  label: string
-  /** In widths of a letter's key. */
-  width: number
-  modifier?: string
+/** A key, its width in those of a letter's. */
+const k = (key: string, label = key.toUpperCase(), width = 1, modifier?: string) => {
+  return { key, label, width, modifier }
 }
-
-const k = (key: string, label = key.toUpperCase(), width = 1, modifier?: string): LayoutKey => ({
-  key,
-  label,
-  width,
-  ...(modifier && { modifier }),
-})
 const row = (letters: string) => letters.split(' ').map((letter) => k(letter))
 
-export const KEYBOARD_LAYOUT: readonly (readonly LayoutKey[])[] = [
+export const KEYBOARD_LAYOUT = [
   [k('Escape', 'Esc', 1.2), ...row('1 2 3 4 5 6 7 8 9 0 - ='), k('Backspace', '←', 1.5)],
   [k('Tab', 'Tab', 1.5), ...row('q w e r t y u i o p [ ] \\')],
   [k('CapsLock', 'Caps', 1.7), ...row("a s d f g h j k l ; '"), k('Enter', 'Enter', 1.8)],

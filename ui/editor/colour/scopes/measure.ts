@@ -1,9 +1,5 @@
 /** Rows from the top, four bytes a pixel. */
-export interface ScopeFrame {
-  readonly width: number
-  readonly height: number
-  readonly data: Uint8ClampedArray
-}
+export type ScopeFrame = Readonly<Pick<ImageData, 'width' | 'height' | 'data'>>
 
 export type ScopeChannel = 'luma' | 'red' | 'green' | 'blue'
 
