@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { type HttpRequest, send } from './http'
+import { type HttpRequest, sendOnline } from './http'
 
 interface DownloadOptions extends Pick<HttpRequest, 'permit' | 'lookup'> {
   headers?: Record<string, string>
@@ -15,7 +15,7 @@ export async function openDownload(
   url: string,
   { maxRedirects = 5, idleMs = 30_000, ...request }: DownloadOptions = {},
 ): Promise<IncomingMessage> {
-  const answer = await send({ ...request, url, redirects: maxRedirects, silence: idleMs })
+  const answer = await sendOnline({ ...request, url, redirects: maxRedirects, silence: idleMs })
   if (answer.status === 200) return answer.body
   answer.body.on('error', () => {}).destroy()
   throw new Error(`Download failed: HTTP ${answer.status}`)

@@ -10,7 +10,7 @@ import {
   outsideOnly,
   readBytes,
   readText,
-  send,
+  sendOnline,
   textPieces,
   withoutKey,
 } from '@/host/ground/http'
@@ -122,7 +122,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
       try {
         const outgoing = await prepare(params, true, progress)
         if ('status' in outgoing) return outgoing
-        const answer = await send({ ...outgoing, signal, silence: isLookUp(params) ? silence : 0 })
+        const answer = await sendOnline({ ...outgoing, signal, silence: isLookUp(params) ? silence : 0 })
         const { status, headers } = answer
         return {
           status,
@@ -148,7 +148,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
       try {
         const outgoing = await prepare({ ...params, formDataFields: undefined, rawBody: undefined }, false)
         if ('status' in outgoing) return outgoing
-        const answer = await send({ ...outgoing, signal: stop.signal })
+        const answer = await sendOnline({ ...outgoing, signal: stop.signal })
         const head = { status: answer.status, headers: answer.headers }
         if (head.status >= 400) return { ...head, body: await bodyAs('json', answer, outgoing.key) }
         isStreaming = true

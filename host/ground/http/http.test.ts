@@ -6,7 +6,7 @@ import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { askJson, linesOf, readBytes, readText, send } from '.'
+import { askJson, linesOf, readBytes, readText, send, sendOnline } from '.'
 
 const servers: Server[] = []
 
@@ -29,6 +29,18 @@ const echo = () =>
     const { method, headers, url } = request
     response.end(JSON.stringify({ method, headers, url, body: await text(request) }))
   })
+
+it('a request waits for the network of a computer that has just woken up', async () => {
+  const url = (await echo()).replace('127.0.0.1', 'service.test')
+  const lookup = vi.fn((_name, _options, found) => {
+    const isAwake = lookup.mock.calls.length > 1
+    found(isAwake ? null : Object.assign(new Error(), { code: 'ENOTFOUND' }), [
+      { address: '127.0.0.1', family: 4 },
+    ])
+  })
+  const answer = await sendOnline({ url, method: 'POST', body: 'a', lookup })
+  expect(await readText(answer)).toContain('"body":"a"')
+})
 
 describe('silence', () => {
   it('before the answer ends a request that limits it, and no other', async () => {

@@ -2,6 +2,7 @@ import http, { type IncomingMessage, type OutgoingHttpHeaders } from 'node:http'
 import https from 'node:https'
 import type { LookupFunction, Socket } from 'node:net'
 import { Readable } from 'node:stream'
+import { withPatience } from '@/common/async'
 import { mapValues } from '@/common/basics'
 import { redirected } from './redirect'
 
@@ -152,6 +153,18 @@ export async function send(request: HttpRequest): Promise<HttpAnswer> {
     throw error
   }
 }
+
+/** After a sleep, and between two networks, this computer has none for some seconds. */
+const COMES_BACK_MS = [1000, 3000, 6000]
+const NO_NETWORK = ['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH']
+
+/** Like `send`, with further chances for what didn't leave this computer: nobody is asked, or paid, twice. */
+export const sendOnline = (request: HttpRequest): Promise<HttpAnswer> =>
+  withPatience(() => send(request), {
+    pauses: request.body instanceof Readable ? [] : COMES_BACK_MS,
+    signal: request.signal,
+    isPassing: (error) => NO_NETWORK.includes((error as NodeJS.ErrnoException).code ?? ''),
+  })
 
 function timeLimit(ms: number, cancelled?: AbortSignal) {
   const controller = new AbortController()

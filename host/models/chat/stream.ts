@@ -4,7 +4,7 @@ import {
   type HttpAnswer,
   linesOf,
   readText,
-  send,
+  sendOnline,
   TimeoutError,
   withoutKey,
 } from '@/host/ground/http'
@@ -66,7 +66,7 @@ export async function streamChat(call: StreamCall): Promise<StreamAnswer> {
   events.status({ phase: 'sending', url, bytes })
   let answer: HttpAnswer
   try {
-    answer = await send({
+    answer = await sendOnline({
       url,
       method: 'POST',
       headers: chatHeaders(apiKey),

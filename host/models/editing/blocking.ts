@@ -1,6 +1,6 @@
 import { jsonOrNull, messageOf } from '@/common/basics'
 import type { ChatCall } from '@/host/bridge'
-import { connectionFailure, type HttpAnswer, send, textPieces, withoutKey } from '@/host/ground/http'
+import { connectionFailure, type HttpAnswer, sendOnline, textPieces, withoutKey } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
 import { chatBody, chatHeaders, hasMessages, refusalText } from '../chat/endpoint'
 import { decodeChatBody } from './decode'
@@ -60,7 +60,7 @@ export async function chat(call: ChatCall, log: LogFile, signal?: AbortSignal) {
   let received: { body: string; broken?: string }
   try {
     const request = { url, method: 'POST', headers: chatHeaders(apiKey), body: sent }
-    answer = await send({ ...request, redirects: 0, signal })
+    answer = await sendOnline({ ...request, redirects: 0, signal })
     log.log(
       note('response', `status=${answer.status}`, `content-type=${answer.headers['content-type'] ?? ''}`),
     )

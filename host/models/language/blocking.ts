@@ -1,7 +1,7 @@
 import { abortableSleep } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type { ModelCallFailure, ModelCallRequest } from '@/common/models'
-import { connectionFailure, type HttpAnswer, readText, send, withoutKey } from '@/host/ground/http'
+import { connectionFailure, type HttpAnswer, readText, sendOnline, withoutKey } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
 import { chatBody, chatHeaders, hasMessages, refusalText } from '../chat/endpoint'
 import type { ModelCall } from '../transcript'
@@ -62,7 +62,8 @@ export async function chatBlocking(
   let answer: HttpAnswer
   let text: string | undefined
   try {
-    answer = await send({ url, method: 'POST', headers: chatHeaders(apiKey), body, signal, redirects: 0 })
+    const headers = chatHeaders(apiKey)
+    answer = await sendOnline({ url, method: 'POST', headers, body, signal, redirects: 0 })
     log.log(
       `[chat-blocking] response status=${answer.status} content-type=${answer.headers['content-type'] ?? ''}`,
     )

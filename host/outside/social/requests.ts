@@ -1,5 +1,5 @@
 import { platformReason } from '@/common/reasons'
-import { type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
+import { type HttpAnswer, type HttpRequest, readText, sendOnline } from '@/host/ground/http'
 import type { Credentials, SignIn, Tokens } from './types'
 
 const WITHIN_MS = 60_000
@@ -35,7 +35,7 @@ export async function ask<Answer>(label: string, address: string, question: Ques
       ? undefined
       : JSON.stringify(json)
   const type = form ? 'application/x-www-form-urlencoded' : 'application/json; charset=UTF-8'
-  const answer = await send({
+  const answer = await sendOnline({
     method: body === undefined ? 'GET' : 'POST',
     ...request,
     url: platformAddress(address),
