@@ -7,9 +7,12 @@ const HERE = /^(127\.0\.0\.1|localhost|\[::1\])$/
 /** People copy addresses with and without their protocol, and with the path of a request. */
 const ADDRESS = /^(?:(https?)[:/]+)?((?:[\p{L}\d_.-]+|\[[\da-f:]+\])(?::\d+)?(?:[/?].*)?)$/iu
 
+/** A name of the internet: without protection its server takes no orders, and others could read the key. */
+const IS_OUTSIDE = /^([\p{L}\d-]+\.)+(?!(local|lan|home|box|internal)\b)\p{L}{2,}(\/|$)/iu
+
 function addressOf(text: string): URL {
-  const [, protocol = 'http', rest] = ADDRESS.exec(text) ?? []
-  const address = rest ? URL.parse(`${protocol}://${rest}`) : null
+  const [, protocol, rest = ''] = ADDRESS.exec(text) ?? []
+  const address = URL.parse(`${protocol ?? (IS_OUTSIDE.test(rest) ? 'https' : 'http')}://${rest}`)
   if (!address) throw new Error(`„${text}“ ist keine Adresse.`)
   return address
 }

@@ -30,6 +30,8 @@ it.each([
 it.each([
   ['localhost:11434', 'http://localhost:11434'],
   ['https://models.example/v1/', 'https://models.example'],
+  ['openrouter.ai/api/v1', 'https://openrouter.ai/api'],
+  ['pc.local', 'http://pc.local'],
   [' „https//models.example:8443“\u200b', 'https://models.example:8443'],
   ['http:/[::1]:80/x', 'http://[::1]/x'],
   ['http://10.0.0.7:8000/team/v1/chat/completions', 'http://10.0.0.7:8000/team'],
