@@ -25,7 +25,7 @@ async function sendPiece(request: Parameters<typeof send>[0], signal: AbortSigna
   for (const pause of [...PAUSES_MS, null]) {
     try {
       const answer = await send({ ...request, signal, silence: SILENCE_MS, redirects: 0 })
-      if (answer.status < 500 || pause === null) return answer
+      if ((answer.status < 500 && answer.status !== 429) || pause === null) return answer
       answer.body.on('error', () => {}).destroy()
     } catch (error) {
       if (signal.aborted || pause === null) throw error

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { SocialPlatform, SocialProgress } from '@/host/bridge'
 import { openSecretStore } from '@/platform/secrets'
 import { ACCOUNT, APP, digestOf, startPlatforms } from '@/platform/standins/platforms'
+import { startServer } from '@/platform/standins/server'
 import { PIECE_BYTES } from './pieces'
 import { piecesOf } from './platforms/tiktok'
 import { createSocial, type Social } from './service'
@@ -134,6 +135,17 @@ test('an account whose sign-in can not be renewed offline need not be connected 
   vi.stubEnv('ZQ_PUBLISHING_BASE', 'http://127.0.0.1:9')
   await expect(post('youtube')).rejects.toThrow('ECONNREFUSED')
   vi.stubEnv('ZQ_PUBLISHING_BASE', platforms.url)
+  vi.restoreAllMocks()
+})
+
+test('a sign-in that is refused in the dress of an answer is no sign-in, and the earlier one stays', async () => {
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1e12)
+  const server = await startServer((_, response) => response.end('{"error":"invalid_grant"}'))
+  vi.stubEnv('ZQ_PUBLISHING_BASE', server.url)
+  await expect(post('tiktok')).rejects.toThrow('nimmt die Zugangsdaten')
+  await server.close()
+  vi.stubEnv('ZQ_PUBLISHING_BASE', platforms.url)
+  await expect(post('tiktok')).resolves.toBeTruthy()
   vi.restoreAllMocks()
 })
 
