@@ -24,6 +24,7 @@ test.each<[string, Error, boolean, number]>([
     false,
     2,
   ],
+  ['a lost connection', refusal(500, 'getaddrinfo ENOTFOUND api.openai.example'), false, 2],
   ['too many questions about what is ordered and paid for', refusal(429), true, 1],
   ['an empty account', refusal(429, 'You exceeded your current quota'), false, 1],
   ['a refused picture', refusal(400), false, 1],

@@ -3,21 +3,20 @@ import type { CloudVideoProvider, VideoEngine } from '@/common/generation'
 import { type CatalogueVoice, openaiVoices } from '@/common/voices'
 import { type CloudVideoOptions, generateVideoWithPolling, loadCloud } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
-import { ServiceError } from '@/making/world/services'
+import { explainFailure, isOffline, ServiceError } from '@/making/world/services'
 import { isBillingFault } from '../clips/faults'
 import type { AutoDeps, VideoClient } from '../deps'
 
-/** A service that is asked too often refuses and makes nothing: it gets the same order again. They count by the minute. */
+/** A service that refuses as it is too busy, or isn't reached, makes nothing: it gets the same order a minute later. */
 export const PATIENCE = {
-  pauses: [15_000, 30_000, 60_000, 60_000, 60_000] as readonly number[],
+  pauses: [15_000, 30_000, 60_000, 60_000, 60_000, 60_000] as readonly number[],
   isPassing: (error: unknown) =>
-    error instanceof ServiceError && error.status === 429 && !isBillingFault(error),
+    error instanceof ServiceError && (isOffline(error) || (error.status === 429 && !isBillingFault(error))),
 }
-const BUSY = {
-  stage: 'queue',
-  status: 'running',
-  summary: 'Der Dienst bekommt gerade zu viele Anfragen, es geht gleich weiter…',
-} as const
+const waitingFor = (error: unknown) => {
+  const summary = `${explainFailure(error).replace(/\.( .*)?$/s, '')}, es geht gleich weiter…`
+  return { stage: 'queue', status: 'running', summary } as const
+}
 
 export const patient = (client: VideoClient, pauses = PATIENCE.pauses): VideoClient => ({
   ...client,
@@ -30,7 +29,7 @@ export const patient = (client: VideoClient, pauses = PATIENCE.pauses): VideoCli
     return withPatience(() => client.generate(prompt, { ...options, onJob }, onProgress), {
       pauses,
       isPassing: (error) => !isOrdered && PATIENCE.isPassing(error),
-      onPause: () => options.onEvent?.(BUSY),
+      onPause: (error) => options.onEvent?.(waitingFor(error)),
       signal: options.signal,
     })
   },

@@ -137,7 +137,7 @@ function gotNoAnswer(error: unknown, signs: RegExp): boolean {
 }
 
 /** Whether nothing outside could be reached. */
-const isOffline = (error: unknown) => gotNoAnswer(error, IS_OFFLINE)
+export const isOffline = (error: unknown) => gotNoAnswer(error, IS_OFFLINE)
 
 /** Whether nobody knows what came of a request: it may have been carried out, and cost something. */
 export const isUnanswered = (error: unknown) => isOffline(error) || gotNoAnswer(error, NO_ANSWER)
