@@ -150,8 +150,7 @@ export const namingAsNow = (made: TimelineClip, now: TimelineClip): TimelineClip
  * to it. A sound that the edit changed itself stays as it was left.
  */
 export function linkedSoundsAlong(before: EditorState, after: EditorState): EditorState {
-  if (!after.linkedPairs.length || before.tracks === after.tracks) return after
-  if (before.activeCompositionId !== after.activeCompositionId) return after
+  if (!after.linkedPairs.length || before.activeCompositionId !== after.activeCompositionId) return after
   const changed = formerClips(before.tracks, after.tracks)
   const now = clipsById(after.tracks.filter((track) => !before.tracks.includes(track)))
   const leading = (id: string) => {
