@@ -54,7 +54,10 @@ export const ROUTES: Readonly<Record<string, Route>> = {
   'GET www.instagram.com/oauth/authorize': signIn,
   'GET www.tiktok.com/v2/auth/authorize/': signIn,
   'POST oauth2.googleapis.com/token': tokens,
-  'POST api.instagram.com/oauth/access_token': tokens,
+  'POST api.instagram.com/oauth/access_token': (request) => {
+    const { status, json } = tokens(request)
+    return status ? { status, json } : { json: { data: [json] } }
+  },
   'POST open.tiktokapis.com/v2/oauth/token/': tokens,
 
   'GET www.googleapis.com/youtube/v3/channels': () => ({

@@ -1,11 +1,17 @@
 import { uploadWhole } from '../pieces'
-import { ask, look, platformAddress, refused, tokensOf, withQuery } from '../requests'
+import { ask, look, platformAddress, refused, type TokenAnswer, tokensOf, withQuery } from '../requests'
 import type { Platform, Posting } from '../types'
 
 const LABEL = 'Instagram'
 const GRAPH = 'https://graph.instagram.com'
 const VERSION = 'v23.0'
 const MOST_POLLS = 120
+
+/** The platform describes such answers as lists, and mostly gives the only entry as it is. */
+async function askOne<Answer>(address: string, question: Parameters<typeof ask>[2]): Promise<Answer> {
+  const told = await ask<Answer & { data?: Answer[] }>(LABEL, address, question)
+  return told.data?.[0] ?? told
+}
 
 const stateOf = (container: string, { token, signal }: Posting) =>
   look(
@@ -62,18 +68,14 @@ export const instagram: Platform = {
 
   async signIn({ id, secret, redirectUri, code }) {
     const proof = { code, redirect_uri: redirectUri, grant_type: 'authorization_code' }
-    const short = await ask<{ access_token: string }>(LABEL, 'https://api.instagram.com/oauth/access_token', {
-      form: { ...proof, client_id: id, client_secret: secret },
-    })
+    const form = { ...proof, client_id: id, client_secret: secret }
+    const short = await askOne<TokenAnswer>('https://api.instagram.com/oauth/access_token', { form })
     const exchange = { grant_type: 'ig_exchange_token', client_secret: secret }
     const tokens = tokensOf(
       await ask(LABEL, withQuery(`${GRAPH}/access_token`, { ...exchange, access_token: short.access_token })),
     )
-    const me = await ask<{ user_id: string; username: string }>(
-      LABEL,
-      `${GRAPH}/${VERSION}/me?fields=user_id,username`,
-      { token: tokens.access },
-    )
+    const address = `${GRAPH}/${VERSION}/me?fields=user_id,username`
+    const me = await askOne<{ user_id: string; username: string }>(address, { token: tokens.access })
     return { tokens, account: { name: me.username, id: String(me.user_id) } }
   },
 
