@@ -277,11 +277,8 @@ export const compositionActions = {
     const isCalledSo = (clip: TimelineClip) => clip.compositionId === compositionId && clip.title === old
     // Of several with one name, code reads the first.
     const isRead = state.compositions.find((one) => one.name === old)?.id === compositionId
-    const inCode = calledAnew('comp', isRead ? old : undefined, name)
-    return mapClipsEverywhere(renamed, (whole) => {
-      const clip = inCode(whole)
-      return isCalledSo(clip) ? { ...clip, title: name } : clip
-    })
+    const read = mapClipsEverywhere(renamed, calledAnew('comp', isRead ? old : undefined, name))
+    return mapClipsEverywhere(read, (clip) => (isCalledSo(clip) ? { ...clip, title: name } : clip))
   }),
   DELETE_COMPOSITION: step(remove, 'Komposition löschen'),
   SET_ACTIVE_COMPOSITION: looking((state, { compositionId }: Target) => goTo(state, compositionId)),

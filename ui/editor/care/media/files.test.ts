@@ -248,7 +248,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   Object.assign(assetAPI, {
     relink: async (_: string, uuid: string, path: string) => {
       onDisk.push(path)
-      const facts = path === old ? { duration: 10, fps: 25 } : { duration: 4, fps: 50 }
+      const facts = path === old ? { duration: 10, fps: 25 } : { duration: 4, fps: 50, size: 9 }
       const metadata = { uuid, type: 'video', original_path: path, display_path: 'klein.jpg', ...facts }
       return { success: true, metadata }
     },
@@ -274,7 +274,9 @@ test('a medium that was given another file, and its own one back by undo, is wha
   const whole = project(tracks)
   const inner = [track('v9', [clip('inside', 0, 1, { mediaId: 'short' })])]
   const nested = { ...whole.compositions[0]!, id: 'nested', tracks: inner }
-  const { history } = openEditor('/p', { ...whole, media, compositions: [...whole.compositions, nested] })
+  const compositions = [...whole.compositions, nested]
+  const session = { collaborationConnected: true, collaborators: ['Ada', 'Ben'] }
+  const { history } = openEditor('/p', { ...whole, media, compositions, ...session })
   const view = { get: () => ({ currentProjectPath: '/p' }) }
   const editor = { ...history, view } as unknown as EditorContextValue
   const close = followLinks(editor)
@@ -294,6 +296,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   vi.stubGlobal('zerquillWindow', { noteChange })
   await relink(editor, film, other)
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('gemacht wurde: „lapel“ und „fine“.'))
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('muss auch dort neu verknüpft werden'))
   expect(noteChange.mock.calls).toEqual([[other], ['/p/klein.jpg']])
   expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()

@@ -155,6 +155,11 @@ export async function relink(
     )
   const item = takeFacts(editor, folder, mediaId, answer.metadata, isSame)
   if (isSame) return
+  // Whoever links what somebody else has linked before knows its size already.
+  if (state.collaborationConnected && state.collaborators?.[1] && item.size !== before.size)
+    globalToast.warning(
+      `Wer mit dir am Film arbeitet, sieht weiter die alte Datei: „${before.name}“ muss auch dort neu verknüpft werden.`,
+    )
   const file = { path, end: item.duration }
   const copies = await reversedAnew(getState(), item, file, folder)
   if (Object.keys(copies).length > 0)
