@@ -1,3 +1,4 @@
+import { withPatience } from '@/common/async'
 import { messageOf, sleep } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import { inLane } from './lanes'
@@ -80,12 +81,5 @@ export async function askSource<T>(
 }
 
 /** Loads a picture, and once more when its site had too many questions. */
-export async function withPictureRetry<T>(load: () => Promise<T>): Promise<T> {
-  try {
-    return await load()
-  } catch (error) {
-    if (!isTooMany(error)) throw error
-    await sleep(SOURCE_RETRY_MS[0]!)
-    return load()
-  }
-}
+export const withPictureRetry = <T>(load: () => Promise<T>): Promise<T> =>
+  withPatience(load, { pauses: SOURCE_RETRY_MS, isPassing: isTooMany })
