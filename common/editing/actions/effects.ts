@@ -109,7 +109,8 @@ export const effectActions = {
   ),
   UPDATE_EFFECT_INSTANCE: merging((state, payload: Parameters<typeof updateEffect>[1]) => {
     const { clipId, instanceId, updates } = payload
-    return updateEffect(withControlNamed(state, clipId, instanceId, updates.name), payload)
+    const { name } = updates
+    return updateEffect(name ? withControlNamed(state, clipId, instanceId, name) : state, payload)
   }, 'Effekt-Parameter'),
   REMOVE_EFFECT_INSTANCE: clipStep((clip, { instanceId }: { instanceId: string }) => {
     const effectInstances = clip.effectInstances?.filter((effect) => effect.instanceId !== instanceId)

@@ -29,7 +29,7 @@ export const calledAnew =
     )
 
 /** Expressions find a control by its name, which all pieces of its clip share, and follow it when that changes. */
-export function withControlNamed(state: EditorState, clipId: string, instanceId: string, next?: string) {
+export function withControlNamed(state: EditorState, clipId: string, instanceId: string, next: string) {
   const isIt = (effect?: EffectInstance) => effect?.instanceId === instanceId
   const pieces = allClips(state.tracks).filter(
     ({ id, effectInstances }) => uncutId(id) === uncutId(clipId) && effectInstances?.some(isIt),
@@ -37,7 +37,7 @@ export function withControlNamed(state: EditorState, clipId: string, instanceId:
   const controls = pieces.find(({ id }) => id === clipId)?.effectInstances
   const old = controls?.find(isIt)?.name
   // Of several with one name, code reads the first.
-  if (!next || !isIt(controls?.find(({ name }) => name === old))) return state
+  if (!isIt(controls?.find(({ name }) => name === old))) return state
   const owners = pieces.map(({ id }) => id)
   const inCode = calledAnew('effect', old, next, owners)
   const named = (clip: TimelineClip) =>
