@@ -296,7 +296,7 @@ test('a medium that was given another file, and its own one back by undo, is wha
   vi.stubGlobal('zerquillWindow', { noteChange })
   await relink(editor, film, other)
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('gemacht wurde: „lapel“ und „fine“.'))
-  expect(warn).toHaveBeenCalledWith(expect.stringContaining('muss auch dort neu verknüpft werden'))
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('Die anderen sehen noch die alte Datei'))
   expect(noteChange.mock.calls).toEqual([[other], ['/p/klein.jpg']])
   expect(now()).toEqual([other, 4, undefined, 1, undefined, 'film 0–3'])
   expect(clipOf(history.getState(), 'film').thumbnail).toBeUndefined()

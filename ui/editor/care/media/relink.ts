@@ -157,9 +157,7 @@ export async function relink(
   if (isSame) return
   // Whoever links what somebody else has linked before knows its size already.
   if (state.collaborationConnected && state.collaborators?.[1] && item.size !== before.size)
-    globalToast.warning(
-      `Wer mit dir am Film arbeitet, sieht weiter die alte Datei: „${before.name}“ muss auch dort neu verknüpft werden.`,
-    )
+    globalToast.warning(`Die anderen sehen noch die alte Datei. Verknüpft „${before.name}“ auch dort neu.`)
   const file = { path, end: item.duration }
   const copies = await reversedAnew(getState(), item, file, folder)
   if (Object.keys(copies).length > 0)
