@@ -1,12 +1,17 @@
 import { describe, expect, test } from 'vitest'
+import { defaultTextMeasure, fitFontString, wordsIn } from '../text'
 import {
   buildCaptionClips,
   buildCaseMap,
   buildTitleClip,
   captionAnchorFromPoint,
+  captionFontSize,
+  captionRoom,
   captionTitle,
   cleanCaptionWord,
+  inWholeWords,
   isSentenceEnd,
+  largestCaptionSize,
   restoreWordCase,
   segmentCaptions,
   spreadWordsOverLine,
@@ -95,6 +100,39 @@ describe('segments', () => {
       expect(cue.end).toBeLessThanOrEqual(cues[i + 1]?.start ?? Number.POSITIVE_INFINITY)
     })
   })
+})
+
+test.each([
+  [[...'今天天气很好。我们走吧！'], ['今天天气很好。', '我们走吧！']],
+  [
+    ['今日', 'は', '天気', 'です', 'ね。', '行きま', 'しょう。'],
+    ['今日は天気ですね。', '行きましょう。'],
+  ],
+  [['สวัสดี', 'ครับ', 'iPhone'], ['สวัสดีครับ iPhone']],
+  [
+    ['كيف', 'حالكم؟', 'شكرا'],
+    ['كيف حالكم؟', 'شكرا'],
+  ],
+  [
+    ['नमस्ते', 'दोस्तों।', 'धन्यवाद'],
+    ['नमस्ते दोस्तों।', 'धन्यवाद'],
+  ],
+  [
+    ['Hola,', '¿cómo', 'estás?', 'Bien'],
+    ['Hola, ¿cómo estás?', 'Bien'],
+  ],
+])('%j stand in captions as their script has them, each word at its time', (signs, texts) => {
+  const heard = signs.map((text, i) => ({ text, start: i, end: i + 1 }))
+  const cues = segmentCaptions(inWholeWords(heard), 9, { keepPunctuation: true })
+  expect(cues.map(({ text }) => text)).toEqual(texts)
+  for (const { text, wordTimes } of cues) expect(wordTimes).toHaveLength(wordsIn(text).length)
+  expect(cues[1]?.start ?? 0).toBe(texts[1] ? signs.findIndex((sign) => texts[1]!.startsWith(sign)) : 0)
+})
+
+test.each(['Krankenhaus', 'مستشفياتنا', 'विश्वविद्यालयों'])('%s stays whole in the largest captions', (word) => {
+  const frame = { width: 1080, height: 1920 }
+  const size = captionFontSize(largestCaptionSize(word, 'Arial', frame), frame)
+  expect(defaultTextMeasure()(word, fitFontString(false, 400, size))).toBeLessThan(captionRoom(size, frame))
 })
 
 test('no caption ends on a word that belongs to the next', () => {

@@ -1,4 +1,5 @@
 import { thousandths } from '@/common/basics'
+import { joinWords } from '../text/wordTimes'
 import { type CaseMap, restoreWordCase } from './caseMap'
 import { cleanCaptionWord, isSentenceEnd, isStopWithin, WEAK_END_WORDS, WEAK_START_WORDS } from './words'
 
@@ -56,11 +57,7 @@ function hardGroups(words: readonly CaptionWord[], perCaption: number): Word[][]
   return groups
 }
 
-const lengthOf = (words: Word[]) =>
-  words
-    .map((word) => word.clean)
-    .filter(Boolean)
-    .join(' ').length
+const lengthOf = (words: Word[]) => joinWords(words.map((word) => word.clean).filter(Boolean)).length
 
 /** "z." and "John F." want the next word, too. */
 const isWeakEnd = ({ clean }: Word) => WEAK_END_WORDS.has(clean.toLowerCase()) || /^\p{L}\.$/u.test(clean)
@@ -100,8 +97,10 @@ function assemble(words: Word[], { caseMap, keepPunctuation }: SegmentOptions): 
     const parts = word.clean.split(' ').filter(Boolean)
     const isClosed = word.clean.endsWith('.')
     const closing = keepPunctuation && !isClosed ? (/[.,?!]+$/.exec(word.text.trim())?.[0] ?? '') : ''
+    const opening = (keepPunctuation && /^[¿¡]+/.exec(word.text.trim())?.[0]) || ''
     return parts.map((text, index) => ({
       text,
+      before: index === 0 ? opening : '',
       after: index === parts.length - 1 ? closing : '',
       start: word.start,
       sentenceStart: index === 0 && word.sentenceStart,
@@ -109,12 +108,12 @@ function assemble(words: Word[], { caseMap, keepPunctuation }: SegmentOptions): 
   })
   const [first] = pieces
   if (!first) return undefined
-  const text = pieces
-    .map(({ text: word, after, sentenceStart }, index) => {
+  const text = joinWords(
+    pieces.map(({ text: word, before, after, sentenceStart }, index) => {
       const place = { caseMap, prev: pieces[index - 1]?.text, next: pieces[index + 1]?.text, sentenceStart }
-      return restoreWordCase(word, place) + after
-    })
-    .join(' ')
+      return before + restoreWordCase(word, place) + after
+    }),
+  )
   let latest = 0
   const wordTimes = pieces.map((piece) => {
     latest = Math.max(latest, thousandths(piece.start - first.start))

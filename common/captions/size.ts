@@ -1,7 +1,7 @@
 import { countPassing, Lru } from '../basics'
 import { fontFamilyStack } from '../fonts'
 import type { Size } from '../geometry'
-import { computeFitLayout, defaultTextMeasure, fitFontString, fontGeneration } from '../text'
+import { computeFitLayout, defaultTextMeasure, fitFontString, fontGeneration, wordsIn } from '../text'
 
 /** Share of the frame's width that a box takes at most: 90 % of what its margins leave. */
 const WIDEST = 0.9 * 0.9
@@ -18,8 +18,8 @@ export const captionRoom = (fontSize: number, frame: Size) =>
   WIDEST * frame.width - 2 * CAPTION_PADDING * fontSize
 
 const MEASURED = 100
-/** Where a line may break; scripts without capital letters often write without blanks. */
-const BREAKS = /\s+|\p{Lo}|(?<=\p{Pd})/u
+/** Where a line may break within a word. */
+const BREAKS = /(?<=\p{Pd})/u
 
 /** A line's height in shares of its letters, and the part of the frame's height that all lines take at most. */
 const [LINE, HIGHEST] = [1.4, 0.87]
@@ -32,7 +32,8 @@ export const largestCaptionSize = (text: string, font: string, frame: Size): num
   sizes.get(JSON.stringify([fontGeneration(), font, text, frame.width, frame.height]), () => {
     const [fontFamily, measure] = [fontFamilyStack(font, text), defaultTextMeasure()]
     const face = fitFontString(false, 400, MEASURED, fontFamily)
-    const widest = Math.max(...text.split(BREAKS).map((word) => measure(word, face) / MEASURED))
+    const pieces = wordsIn(text).flatMap((word) => word.split(BREAKS))
+    const widest = Math.max(0, ...pieces.map((piece) => measure(piece, face) / MEASURED))
     const most = (WIDEST * frame.width) / (widest + 2 * CAPTION_PADDING)
     const wholeAt = Array.from({ length: most / captionFontSize(1, frame) }, (_, i) => i + 1)
     const box = { text, fontFamily, lineHeight: LINE, autoWrap: true, boxH: frame.height }

@@ -1,4 +1,5 @@
-import { lettersIn, sharedWords, wordsIn } from '../text/wordTimes'
+import { inRuns } from '../basics'
+import { joinWords, lettersIn, sharedWords, splitWords, wordsIn } from '../text/wordTimes'
 
 /** A word of a caption; seconds from the caption's start. */
 export interface TimedWord {
@@ -39,6 +40,20 @@ export const CAPTION_STYLE = {
   highlightColor: '#FFD700',
   isLit: true,
 } as const satisfies Required<CaptionStyle>
+
+/** Where no blanks tell words apart, those that listen often write down single signs of them. */
+export const inWholeWords = <Word extends TimedWord>(words: readonly Word[]): Word[] =>
+  inRuns(words, (run, { text }) => !/\s/.test(joinWords([run.at(-1)!.text, text]))).flatMap((run) => {
+    const signs = run.flatMap((word) => Array<Word>(word.text.length).fill(word))
+    let next = 0
+    return run.length === 1
+      ? run
+      : wordsIn(joinWords(run.map(({ text }) => text))).map((text) => {
+          const first = signs[next]!
+          next += text.length
+          return { ...first, text, end: signs[next - 1]!.end }
+        })
+  })
 
 /** Nobody says a dash or a quote that stands alone. */
 const SPOKEN = /[\p{L}\p{N}\p{S}%&]/u
@@ -93,10 +108,11 @@ const BREAK = /\n(?!\s*[-–—])/g
 export const withRoomForLines = (text: string, hasRoom: (line: string) => boolean): string =>
   !text.includes('\n') || text.split('\n').every(hasRoom) ? text : text.replace(BREAK, ' ')
 
-/** What follows each word of a caption: the text's own line breaks, else blanks. */
+/** What follows each word of a caption: the text's own line breaks, else blanks where it has them. */
 export function wordGaps(text: string, count: number): string[] {
-  const gaps = text.trim().split(/\S+/).slice(1)
-  return Array.from({ length: count }, (_, index) =>
-    gaps.length === count && gaps[index]!.includes('\n') ? '\n' : ' ',
-  )
+  const gaps = splitWords(text.trim()).flatMap((part, index, parts) => {
+    const next = parts[index + 1] ?? ' '
+    return /\S/.test(part) ? [next.includes('\n') ? '\n' : /\S/.test(next) ? '' : ' '] : []
+  })
+  return gaps.length === count ? gaps : Array(count).fill(' ')
 }

@@ -50,7 +50,7 @@ export const WEAK_START_WORDS: ReadonlySet<string> = new Set([
   ...list('€ $ £ % °c euro dollar cent uhr prozent percent grad'),
 ])
 
-const EDGE = String.raw`.,?!:;"“”„‟«»‹›()[\]{}…–—\-‘’'\`´`
+const EDGE = String.raw`.,?!¿¡:;"“”„‟«»‹›()[\]{}…–—\-‘’'\`´`
 const LEADING_EDGE = new RegExp(`^[${EDGE}]+`)
 /** From its first mark on: to begin anew at each of a million would take minutes. */
 const TRAILING_EDGE = new RegExp(`(?<![${EDGE}])[${EDGE}]+$`)
@@ -133,8 +133,8 @@ export function isStopWithin(words: readonly string[], at: number): boolean {
 export function isSentenceEnd(word: unknown): boolean {
   const text = String(word ?? '')
     .trim()
-    .replace(/["“”„'’»›)\]}]+$/, '')
-  if (/[?!…]$/.test(text)) return true
+    .replace(/["“”„'’»›)\]}」』]+$/, '')
+  if (/[?!…。？！؟۔।]$/.test(text)) return true
   if (!text.endsWith('.')) return false
   const last = text.split(/[-–—]/).at(-1)!
   return !/^(?:\p{L}\.){2,}$/u.test(last) && !SENTENCE_ABBREVIATIONS.has(last.slice(0, -1).toLowerCase())

@@ -1,6 +1,32 @@
-import { hundredths } from '@/common/basics'
+import { hundredths, inRuns } from '@/common/basics'
 
-export const wordsIn = (text?: string | null): string[] => text?.match(/\S+/g) ?? []
+/** Written without blanks between words: Chinese, Japanese, Thai and their neighbours. */
+const UNSPACED = String.raw`[\u3001-\u30ff\uff01-\uff9f\p{Script=Han}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]`
+const IS_UNSPACED = new RegExp(UNSPACED, 'u')
+const NEEDLESS_BLANK = new RegExp(`(?<=${UNSPACED}) (?=${UNSPACED})`, 'gu')
+const OPENING = /^[\p{Ps}\p{Pi}]$/u
+const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
+
+/** Words without blanks between them, each with its marks: no line begins with a full stop. */
+const unspacedWords = (text: string) =>
+  inRuns(
+    [...segmenter.segment(text)],
+    (word, { segment, isWordLike }) =>
+      OPENING.test(word.at(-1)!.segment) || !(isWordLike || OPENING.test(segment)),
+  ).map((word) => word.map(({ segment }) => segment).join(''))
+
+/** Words and the white space between them, without empty parts. */
+export const splitWords = (text: string): string[] =>
+  text
+    .split(/(\s+)/)
+    .filter(Boolean)
+    .flatMap((part) => (IS_UNSPACED.test(part) ? unspacedWords(part) : part))
+
+export const wordsIn = (text?: string | null): string[] =>
+  splitWords(text ?? '').filter((part) => /\S/.test(part))
+
+/** Words as one text, with blanks where their script has them. */
+export const joinWords = (words: readonly string[]): string => words.join(' ').replace(NEEDLESS_BLANK, '')
 
 /** With another capital or comma it is still the same word. */
 export const lettersIn = (word: string) => word.toLowerCase().replace(/[^\p{L}\d]/gu, '')

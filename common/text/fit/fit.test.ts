@@ -35,10 +35,17 @@ describe('a text in its box', () => {
     })
   })
 
-  test('wraps between words, where the whole gap becomes the break', () => {
+  test.each([
+    ['where the whole gap becomes the break', 'eins  zwei drei', ['eins', 'zwei', 'drei']],
+    [
+      'in Chinese, with no full stop at the start of a line',
+      '今天天气很好。「我们」走',
+      ['今天天气', '很好。', '「我们」走'],
+    ],
+    ['in Thai', 'สวัสดีครับ', ['สวัสดี', 'ครับ']],
+  ])('wraps between words, %s', (_, text, lines) => {
     const textFit = { fixed: true, w: 130, autoWrap: true }
-    const wrapped = fitted({ textFit, fontSize: 40 }, 'eins  zwei drei')
-    expect(wrapped).toMatchObject({ text: 'eins\nzwei\ndrei', lines: ['eins', 'zwei', 'drei'] })
+    expect(fitted({ textFit, fontSize: 40 }, text)).toMatchObject({ text: lines.join('\n'), lines })
   })
 
   test('is broken anew when its font has come', () => {

@@ -47,7 +47,7 @@ function layoutFitLines(
       const gapWidth = pending && line.length ? widthOf(pending) : 0
       const overhang = token.italic ? ITALIC_OVERHANG * size * token.scale : 0
       if (style.autoWrap && line.length && width + gapWidth + wordWidth + overhang > maxWidth) {
-        if (pending) wraps.add(pending.part)
+        wraps.add((pending ?? token).part)
         finish(line, width)
         line = [token]
         width = wordWidth
@@ -117,7 +117,7 @@ export function computeFitLayout(input: FitInput, measure: TextMeasure): FitLayo
   }
   return {
     fontSize: size,
-    text: parts.map((part, i) => (layout.wraps.has(i) ? '\n' : part)).join(''),
+    text: parts.map((part, i) => (layout.wraps.has(i) ? `\n${part.trim()}` : part)).join(''),
     lines: layout.lines.map(({ text }) => text),
     overflow: !fits(layout),
     width: layout.widest + 2 * outline,

@@ -2,6 +2,7 @@ import { capitalParts, inCapitals } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 import { drawnWeight } from '../fonts'
 import type { WordStyle } from '../words'
+import { splitWords } from '../wordTimes'
 
 export interface FitStyle {
   fontFamily?: string
@@ -55,9 +56,6 @@ export function applyTextTransform(text: string, transform?: string): string {
   if (transform === 'lowercase') return text.toLowerCase()
   return transform === 'capitalize' ? withWordStarts(text) : text
 }
-
-/** Words and the white space between them, without empty parts. */
-export const splitWords = (text: string) => text.split(/(\s+)/).filter(Boolean)
 
 function wordStyleAt(styles: FitStyle['wordStyles'], index: number) {
   const found: { scale?: number; italic?: boolean; weight?: string | number } = {}

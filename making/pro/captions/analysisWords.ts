@@ -1,4 +1,5 @@
 import { isRecord, listIn, recordIn, textIn } from '@/common/basics'
+import { inWholeWords } from '@/common/captions'
 import type { SpokenWord } from './request'
 
 function wordOf(raw: unknown): SpokenWord[] {
@@ -23,7 +24,6 @@ export function wordsOfAnalysis(record: unknown): SpokenWord[] {
     listIn(asr.words),
   ]
   const found = places.map((words) => words.flatMap(wordOf)).find((words) => words.length > 0)
-  return (found ?? [])
-    .map((word) => ({ ...word, ...(language && { language }) }))
-    .sort((a, b) => a.start - b.start)
+  const inOrder = (found ?? []).toSorted((a, b) => a.start - b.start)
+  return inWholeWords(inOrder).map((word) => ({ ...word, ...(language && { language }) }))
 }

@@ -1,6 +1,7 @@
 import { inRuns } from '@/common/basics'
+import { joinWords, wordsIn } from '@/common/text'
 
-const lengthOf = (words: readonly string[]) => words.join(' ').length
+const lengthOf = (words: readonly string[]) => joinWords(words).length
 
 const filled = (words: readonly string[], width: number): string[][] =>
   inRuns(words, (line, word) => lengthOf([...line, word]) <= width)
@@ -12,13 +13,11 @@ export function cueOverLines(
   lines: number,
   charsPerLine?: number,
 ): string {
-  const words = text.split(/\s+/).filter(Boolean)
+  const words = wordsIn(text)
   const whole = lengthOf(words)
   const byLetters = charsPerLine && charsPerLine > 0 ? Math.ceil(whole / charsPerLine) : 1
   const needed = Math.max(1, Math.min(lines, Math.max(Math.ceil(words.length / wordsPerLine), byLetters)))
   let width = Math.ceil(whole / needed)
   while (width < whole && filled(words, width).length > needed) width++
-  return filled(words, width)
-    .map((line) => line.join(' '))
-    .join('\n')
+  return filled(words, width).map(joinWords).join('\n')
 }

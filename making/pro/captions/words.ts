@@ -1,5 +1,5 @@
 import { hundredths } from '@/common/basics'
-import { type WordStyle, wordsIn } from '@/common/text'
+import { joinWords, type WordStyle, wordsIn } from '@/common/text'
 import { numberIn, type StyledWords } from './request'
 
 /** Words that carry no meaning of their own; none of them is ever set apart. */
@@ -40,7 +40,7 @@ export function styledCue(
   const last = words.length - 1
   if (last === 0) return { text: words[0]!, wordStyles: [look(key, 0, 0)] }
   return {
-    text: words.slice(0, last).join(' ') + (wished?.stacked ? '\n' : ' ') + words[last],
+    text: wished?.stacked ? `${joinWords(words.slice(0, last))}\n${words[last]}` : joinWords(words),
     wordStyles: [look(lead, 0, last - 1), look(key, last, last)],
   }
 }

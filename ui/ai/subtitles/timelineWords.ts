@@ -1,5 +1,5 @@
 import { getOrMake, inRuns } from '@/common/basics'
-import { type Transcript, type TranscriptWord, utterancesOf } from '@/common/captions'
+import { inWholeWords, type Transcript, type TranscriptWord, utterancesOf } from '@/common/captions'
 import { isSameTime, SAME_TIME_S } from '@/common/project'
 import type { SpokenSound } from './spokenSound'
 
@@ -82,7 +82,7 @@ export function wordsOnTimeline(
   }
   const runs = utterancesOf(transcript).flatMap((utterance) => {
     const placed = (utterance.words ?? []).flatMap(place).sort((one, other) => one.start - other.start)
-    return inRuns(placed, ([first], { section }) => first!.section === section)
+    return inRuns(placed, ([first], { section }) => first!.section === section).map(inWholeWords)
   })
   runs.sort((one, other) => one[0]!.start - other[0]!.start)
   // Nobody's sentence goes on in another clip.

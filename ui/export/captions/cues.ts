@@ -8,7 +8,7 @@ import {
   type TimelineTrack,
   uncutId,
 } from '@/common/project'
-import { textOf, textsOf, wordsIn } from '@/common/text'
+import { splitWords, textOf, textsOf } from '@/common/text'
 
 /** How a caption appears; absent means popup. */
 type CueStyle = 'popup' | 'rollup' | 'painton'
@@ -66,14 +66,10 @@ function inOnePiece(clips: TimelineClip[]): TimelineClip[] {
 function seenOf({ duration, props }: TimelineClip, text: string): string {
   const times = (props?.wordTimes ?? []) as number[]
   const seen = times.filter((time) => time < duration).length
-  const isCut = seen > 0 && seen < times.length && wordsIn(text).length === times.length
-  return isCut
-    ? text
-        .trim()
-        .split(/(?<=\s)(?=\S)/)
-        .slice(0, seen)
-        .join('')
-    : text
+  const parts = splitWords(text.trim())
+  const ends = parts.flatMap((part, at) => (/\S/.test(part) ? at + 1 : []))
+  const isCut = seen > 0 && seen < times.length && ends.length === times.length
+  return isCut ? parts.slice(0, ends[seen - 1]).join('') : text
 }
 
 /** The captions of a timeline by time, counted from the film's start; all its texts where none is one. */

@@ -1,10 +1,11 @@
 import { clamp01 } from '@/common/basics'
 import { SELECTOR_MODES, SELECTOR_SHAPES } from '@/common/graphics'
+import { splitWords } from '@/common/text'
 import { type ExpressionContext, ExpressionEngine } from '@/ui/render/expressions'
 import type { OffsetKeyframe, TextRangeSelector, TextUnit, UnitBase, WigglySelector } from './types'
 
 export function splitTextUnits(text: string, basedOn: UnitBase | undefined): TextUnit[] {
-  const parts = basedOn === 'words' ? text.split(/(\s+)/) : basedOn === 'lines' ? text.split('\n') : [...text]
+  const parts = basedOn === 'words' ? splitWords(text) : basedOn === 'lines' ? text.split('\n') : [...text]
   const isSpace = (part: string) =>
     basedOn === 'words' ? /^\s+$/.test(part) : basedOn === 'lines' ? false : part === ' '
   return parts.map((part, index) => ({ text: part, index, isSpace: isSpace(part) }))
