@@ -18,6 +18,11 @@ export const hundredths = inParts(100)
 export const thousandths = inParts(1000)
 export const millionths = inParts(1e6)
 
+/** With at most so many decimals. */
+export const rounded = (value: number, digits: number): number => Number(value.toFixed(digits))
+export const toEven = (value: number): number => Math.round(value / 2) * 2
+export const fraction = (value: number): number => value - Math.floor(value)
+
 export const sum = (values: readonly number[]): number => values.reduce((all, value) => all + value, 0)
 export const mean = (values: readonly number[]): number => sum(values) / values.length
 
@@ -79,6 +84,8 @@ export function joinedSpans(spans: readonly (readonly [from: number, to: number]
   }
   return joined
 }
+
+export const fileNameOf = (path: string): string => path.split(/[/\\]/).at(-1)!
 
 /** With zeros in front: 07. */
 export const padded = (value: number, digits = 2): string => String(value).padStart(digits, '0')

@@ -1,4 +1,5 @@
 import { evaluateClipAnimation } from '@/common/animations'
+import { rounded } from '@/common/basics'
 import { normalizeClipRect } from '@/common/frame'
 import { type Bounds, edgeCover, type PlacementBox, parseTransformText } from '@/common/geometry'
 import type { ActiveClip } from '@/common/timeline'
@@ -90,10 +91,9 @@ export function steadyEdges(clip: ActiveClip, scene: LayoutScene, place: Placeme
   const cover = edgeCover(moved, rest, shownPart(clip, scene))
   if (!cover) return []
   const [x, y] = [moved.cx - width / 2, moved.cy - height / 2]
-  const fixed = (value: number, digits: number) => Number(value.toFixed(digits))
-  const scale = fixed(cover.scale, 5)
+  const scale = rounded(cover.scale, 5)
   return [
-    { move: [fixed(x * (1 - cover.scale) + cover.dx, 3), fixed(y * (1 - cover.scale) + cover.dy, 3)] },
+    { move: [rounded(x * (1 - cover.scale) + cover.dx, 3), rounded(y * (1 - cover.scale) + cover.dy, 3)] },
     { scale: [scale, scale] },
   ]
 }

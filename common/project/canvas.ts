@@ -1,3 +1,4 @@
+import { toEven } from '@/common/basics'
 import { ASPECT_RATIOS } from '../geometry/aspectRatios'
 
 export interface CanvasSettings {
@@ -47,6 +48,5 @@ export const aspectRatioOf = (size: { width: number; height: number }) =>
 export function sizeOfRatio(aspectRatio: string, like = { width: 1920, height: 1080 }) {
   const ratio = ratioOf(aspectRatio)
   const shorter = Math.min(like.width, like.height)
-  const even = (value: number) => Math.round(value / 2) * 2
-  return { width: even(shorter * Math.max(1, ratio)), height: even(shorter / Math.min(1, ratio)) }
+  return { width: toEven(shorter * Math.max(1, ratio)), height: toEven(shorter / Math.min(1, ratio)) }
 }

@@ -29,5 +29,3 @@ export const cleanExportBaseName = (text: string) =>
 
 export const frameBaseName = (projectName: string, time: number, fps: number) =>
   `${safeBaseName(projectName) || 'frame'}_${formatTimecode(Math.max(0, time), fps).replace(/[:;]/g, '-')}`
-
-export const fileNameOf = (path: string) => path.split(/[/\\]/).at(-1) ?? path

@@ -1,7 +1,8 @@
+import { fileNameOf } from '@/common/basics'
 import { mediumOf, type TimelineClip } from '@/common/project'
 import { levelOf } from './level'
 import { soundsApart } from './prepare'
-import { clipName, fileNameOf, type InterchangeProject, inPointOf, shownClips, sourceOf } from './source'
+import { clipName, type InterchangeProject, inPointOf, shownClips, sourceOf } from './source'
 import { type XmlElement, xmlText } from './xml'
 
 const SAMPLE_RATE = 48_000

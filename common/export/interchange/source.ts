@@ -1,4 +1,4 @@
-import { padded } from '@/common/basics'
+import { fileNameOf, padded } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { filePathOf } from '@/common/media/address'
 import {
@@ -89,8 +89,6 @@ export function sourceOf(clip: TimelineClip, media: readonly SourceMedia[]): str
   const address = medium?.url || medium?.path || medium?.src || clip.src || clip.url
   return address ? filePathOf(address) : null
 }
-
-export const fileNameOf = (source: string) => source.split(/[/\\]/).at(-1) ?? source
 
 /** A source as people know it: its file in the project may have another name. */
 export function sourceNameOf(clip: TimelineClip, media: readonly SourceMedia[]): string | null {

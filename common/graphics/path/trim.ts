@@ -1,3 +1,4 @@
+import { fraction } from '@/common/basics'
 import type { BezierPath } from '../model/types'
 import { pathOfSegments, pathSegments, type Segment, segmentLength, segmentPiece } from './segments'
 
@@ -18,8 +19,6 @@ function piece(
   }
   return kept
 }
-
-const fraction = (value: number) => value - Math.floor(value)
 
 /** Keeps a part of a path, given in percent of its length and turned around it by an offset in degrees. */
 export function trimSinglePath(path: BezierPath, start: number, end: number, offset: number): BezierPath[] {

@@ -1,4 +1,5 @@
 import { readFile, rm, stat } from 'node:fs/promises'
+import { toEven } from '@/common/basics'
 import { type Fit, fitFilter } from '../encode/fit'
 import { colourLabels, decoderArgs, opaquePictures, readFrom, readTraits, wholePictures } from '../footage'
 import { answer } from '../run/answer'
@@ -31,8 +32,6 @@ export const GOOD_H264 = [
 /** Without a picture FFmpeg still writes a container, and calls it a success. */
 const MIN_BYTES = 512
 
-const even = (pixels: number) => Math.round(pixels / 2) * 2
-
 /** Cuts one stretch of a video into a file of its own in the temporary folder. */
 export const extractVideoClip = (inputPath: string, options: PieceOptions = {}) =>
   answer('extractVideoClip', async () => {
@@ -48,7 +47,7 @@ export const extractVideoClip = (inputPath: string, options: PieceOptions = {}) 
       ...picture,
       // Who gets the piece takes it for one that ordinary screens show.
       ...(traits ? [...wholePictures({ fields: traits.fields }), ...opaquePictures(traits)] : []),
-      ...(cropped ? [`crop=${[w, h, x, y].map(even).join(':')}`] : []),
+      ...(cropped ? [`crop=${[w, h, x, y].map(toEven).join(':')}`] : []),
       ...cutBottom(options.cropBottom),
       fitFilter(options.fit),
       options.fps! > 0 ? `fps=${options.fps}` : '',

@@ -1,4 +1,4 @@
-import { listIn, oneLine, recordIn } from '@/common/basics'
+import { fileNameOf, listIn, oneLine, recordIn } from '@/common/basics'
 import type { LibraryFile, LibraryItemDraft } from '@/host/bridge'
 import { analysisText } from './content'
 import { readRunPart } from './keep'
@@ -12,7 +12,6 @@ const NAME_LETTERS = 60
 type Found<Kind> = Extract<SaveRef, { kind: Kind }> & { requestId: string }
 type Draft = LibraryItemDraft & { kind: SavedKind }
 
-const baseName = (path: string) => path.split(/[\\/]/).at(-1)!
 const shortened = (prompt: string, requestId: string) =>
   oneLine(prompt).slice(0, NAME_LETTERS) || requestId.slice(0, 8)
 const asText = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -24,7 +23,7 @@ async function analysisDraft(
 ): Promise<Draft> {
   const envelope = await readRunPart(requestId, part, store)
   const path = await videoOfPart(videoPath, requestId, part, store)
-  const name = fileName || baseName(videoPath || path)
+  const name = fileName || fileNameOf(videoPath || path)
   return {
     kind,
     name: `${kind === 'reference_analysis' ? 'Referenz' : 'Ziel'}: ${name}`,
@@ -50,13 +49,13 @@ async function planDraft(ref: Found<'editing_plan'>, store: RunStore): Promise<D
     files.push({
       role: 'reference_video',
       path: example,
-      uploadName: baseName(referencePath || example),
+      uploadName: fileNameOf(referencePath || example),
     })
   const analyses: unknown[] = []
   for (let at = 0; at < Math.max(targetPaths.length, known.length, 1); at++) {
     const part = analysisPart('target_analyzed', at + 1)
     const path = await orNull(videoOfPart(targetPaths[at], requestId, part, store))
-    const uploadName = uploadNames[at] || asText(recordIn(known[at]).filename) || (path && baseName(path))
+    const uploadName = uploadNames[at] || asText(recordIn(known[at]).filename) || (path && fileNameOf(path))
     if (path) files.push({ role: 'target_video', path, uploadName: uploadName! })
     const analysis = await orNull(readRunPart(requestId, part, store))
     if (analysis) analyses.push(analysis)

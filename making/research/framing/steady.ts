@@ -1,4 +1,4 @@
-import { median } from '@/common/basics'
+import { median, rounded } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 
 /** The brightness of a frame on a small grid. */
@@ -20,8 +20,6 @@ const MOST_STEPS = 40
 const CUT_CHANGE = 0.09
 const CUT_FACTOR = 3
 
-const round = (seconds: number, digits: number) => Number(seconds.toFixed(digits))
-
 function changeBetween(a: Signature, b: Signature): number {
   let sum = 0
   for (let at = 0; at < a.length; at++) sum += Math.abs(a[at]! - (b[at] ?? 0))
@@ -39,7 +37,7 @@ async function look(file: string, from: number, to: number, deps: SteadyDeps) {
   const { frameAt, signatureOf } = deps
   if (!frameAt || !signatureOf) return []
   const times: number[] = []
-  for (let at = from; at < to - 0.02; at += everyS) times.push(round(at, 3))
+  for (let at = from; at < to - 0.02; at += everyS) times.push(rounded(at, 3))
   const lookAt = async (atS: number) => {
     const frame = await frameAt(file, atS)
     const address = typeof frame === 'string' ? frame : frame?.url
@@ -69,8 +67,8 @@ export async function steadySection(
 
   const length = Math.max(0.1, seconds)
   const answer = (start: number, end: number, clean: boolean) => ({
-    startS: round(start, 2),
-    endS: round(end, 2),
+    startS: rounded(start, 2),
+    endS: rounded(end, 2),
     /** It lies within one shot. */
     clean,
     cuts: cuts.length,

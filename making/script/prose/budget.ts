@@ -1,6 +1,7 @@
+import { rounded } from '@/common/basics'
 import type { VideoForm } from '../kinds'
 import type { ClipEngine } from '../records'
-import { maxLineClipSeconds, rounded, speechBudget } from '../timing'
+import { maxLineClipSeconds, speechBudget } from '../timing'
 
 /** A word with its blank, in spoken text. */
 const CHARS_PER_WORD = 6.2

@@ -1,5 +1,6 @@
+import { rounded } from '@/common/basics'
 import { wholeWords } from '../words/values'
-import { type Loose, listAt, numberAt, numbersAt, rounded, textAt } from './read'
+import { type Loose, listAt, numberAt, numbersAt, textAt } from './read'
 import { sizeClassOf } from './sizes'
 
 const FACE = wholeWords(['face', 'head'])

@@ -1,7 +1,7 @@
-import { groupedBy, recordIn } from '@/common/basics'
+import { groupedBy, recordIn, rounded } from '@/common/basics'
 import { faceMomentsOf, isDuring } from './faces'
 import { frameSizeOf } from './frame'
-import { type Loose, listAt, numberAt, readRecord, recordAt, rounded } from './read'
+import { type Loose, listAt, numberAt, readRecord, recordAt } from './read'
 import { speechTurnsOf } from './turns'
 import type { SpeechTurn } from './types'
 

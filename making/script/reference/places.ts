@@ -1,6 +1,7 @@
+import { rounded } from '@/common/basics'
 import type { Entity } from '../records'
 import { shotSizeFromBoxes } from './boxes'
-import { type Loose, listAt, numberAt, recordAt, rounded, textAt } from './read'
+import { type Loose, listAt, numberAt, recordAt, textAt } from './read'
 import { sizeClassOf } from './sizes'
 import type { ReferenceStory, SceneFrame } from './types'
 

@@ -35,5 +35,3 @@ export function textAt(value: unknown, ...paths: string[]): string {
 
 export const numbersAt = (value: unknown, path: string): number[] =>
   listIn(valueAtPath(value, path)).filter(isNumber)
-
-export const rounded = (value: number, digits: number): number => Number(value.toFixed(digits))

@@ -1,9 +1,9 @@
-import { groupedBy, listIn } from '@/common/basics'
+import { groupedBy, listIn, rounded } from '@/common/basics'
 import { valueAtPath } from '@/common/project'
 import { type MeasuredSize, shotSizeFromBoxes } from './boxes'
 import { faceMomentsOf } from './faces'
 import { frameSizeOf } from './frame'
-import { type Loose, listAt, numberAt, recordAt, rounded, textAt } from './read'
+import { type Loose, listAt, numberAt, recordAt, textAt } from './read'
 import { lengthOf } from './turns'
 import type { FaceMoment, FaceSample, ReferenceShot, TimeRange } from './types'
 

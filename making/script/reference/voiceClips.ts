@@ -1,7 +1,7 @@
-import { sum } from '@/common/basics'
+import { rounded, sum } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { appearancesIn } from './faces'
-import { type Loose, listAt, numberAt, rounded, textAt } from './read'
+import { type Loose, listAt, numberAt, textAt } from './read'
 import { lengthOf, rangesOf } from './turns'
 import type { SpeechTurn, TimeRange, VoiceClip } from './types'
 

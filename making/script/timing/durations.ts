@@ -1,10 +1,10 @@
-import { clamp, clamp01, sum } from '@/common/basics'
+import { clamp, clamp01, rounded, sum } from '@/common/basics'
 import { durationRange, nearestDuration, snapDurationUp } from '@/common/generation'
 import type { ClipEngine, Scene, Shot, Storyboard } from '../records'
 import { cameraMinSeconds, STILL_CAMERA } from '../words/camera'
 import { balanced } from './balance'
 import { shotTimes } from './moves'
-import { isMeasured, lineSpeechSeconds, pauseSeconds, rounded, type StoryboardTiming } from './speech'
+import { isMeasured, lineSpeechSeconds, pauseSeconds, type StoryboardTiming } from './speech'
 
 export interface PlannedShot extends Shot {
   requestedSeconds: number

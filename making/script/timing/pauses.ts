@@ -1,7 +1,7 @@
-import { clamp, sum } from '@/common/basics'
+import { clamp, rounded, sum } from '@/common/basics'
 import type { Scene } from '../records'
 import { balanced } from './balance'
-import { lineSpeechSeconds, pauseSeconds, rounded } from './speech'
+import { lineSpeechSeconds, pauseSeconds } from './speech'
 
 /** Off by more than this share, the words have to change. */
 const REVISED_FROM = 0.15

@@ -1,4 +1,4 @@
-import { clamp, sum } from '@/common/basics'
+import { clamp, rounded, sum } from '@/common/basics'
 import { durationRange } from '@/common/generation'
 import { CHARS_PER_SECOND, DEFAULT_SCRIPT_LANGUAGE } from '@/common/speech'
 import type { ClipEngine, NarrationLine, Storyboard } from '../records'
@@ -30,8 +30,6 @@ const MARK_PAUSES: Readonly<Record<string, number>> = {
 
 const BEAT_SECONDS = 3
 const PAUSE_SHARE = 0.06
-
-export const rounded = (seconds: number, digits: number): number => Number(seconds.toFixed(digits))
 
 const rateOf = (language = DEFAULT_SCRIPT_LANGUAGE) =>
   CHARS_PER_SECOND[language] ?? CHARS_PER_SECOND[DEFAULT_SCRIPT_LANGUAGE]!

@@ -1,8 +1,9 @@
+import { rounded } from '@/common/basics'
 import { durationRange } from '@/common/generation'
 import type { ClipEngine, NarrationLine, Shot, Storyboard } from '../records'
 import { assignShotJoins } from '../storyboard'
 import { TINY } from './balance'
-import { isMeasured, lineSpeechSeconds, rounded, type SpeechOptions, type StoryboardTiming } from './speech'
+import { isMeasured, lineSpeechSeconds, type SpeechOptions, type StoryboardTiming } from './speech'
 
 /** How far a line may run past its clip. */
 const SLACK = 0.5

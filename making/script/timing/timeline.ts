@@ -1,3 +1,4 @@
+import { rounded } from '@/common/basics'
 import type { Scene, Shot, Storyboard } from '../records'
 import { TINY } from './balance'
 import { shotsOfLine } from './durations'
@@ -8,7 +9,6 @@ import {
   type Measured,
   measuredOf,
   pauseSeconds,
-  rounded,
   type SpeechOptions,
 } from './speech'
 

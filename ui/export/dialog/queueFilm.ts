@@ -1,6 +1,6 @@
+import { fileNameOf } from '@/common/basics'
 import { findFormat, isUnfinished } from '@/common/export'
 import { globalToast } from '@/ui/shell/toast'
-import { fileNameOf } from '../fileName'
 import { enqueueExport } from '../queue/run'
 import { exportQueue } from '../queue/store'
 import { askSavePath } from '../savePath'

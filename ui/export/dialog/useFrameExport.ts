@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { fileNameOf } from '@/common/basics'
 import { useEditor } from '@/ui/editor/state'
 import { useTask } from '@/ui/shell/kit'
 import { exportCurrentFrame } from '../currentFrame'
-import { fileNameOf } from '../fileName'
 
 /** Saves the picture under the playhead beside the film. */
 export function useFrameExport() {

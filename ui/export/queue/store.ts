@@ -1,8 +1,8 @@
+import { fileNameOf } from '@/common/basics'
 import { type ExportQueueJob, isUnfinished } from '@/common/export'
 import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
-import { fileNameOf } from '../fileName'
 import { rememberFilm } from './made'
 
 /** The films that the host makes one after another, of all projects. */

@@ -1,9 +1,8 @@
+import { fileNameOf } from '@/common/basics'
 import type { GraphicClip } from '@/common/graphics'
 import { desktop } from '@/host/bridge'
 
 export type GraphicPlace = Pick<GraphicClip, 'graphicProjectId' | 'graphicProjectPath'>
-
-const folderName = (path: string) => path.split(/[\\/]/).at(-1)
 
 /** Where the project of a clip's graphic lies now, which may have been moved or renamed; null when it is gone. */
 export async function findGraphicProject({
@@ -20,7 +19,7 @@ export async function findGraphicProject({
   if (!isTaken && (await fs.exists(`${path}/project.json`)).exists) return path
   // Older clips know the path alone.
   const alike = projects.filter(
-    (project) => project.projectType === 'graphic' && folderName(project.path) === folderName(path),
+    (project) => project.projectType === 'graphic' && fileNameOf(project.path) === fileNameOf(path),
   )
   return !id && alike.length === 1 ? alike[0]!.path : null
 }

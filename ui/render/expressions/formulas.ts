@@ -1,6 +1,7 @@
+import { fraction } from '@/common/basics'
 import { frameIndexAt } from '@/common/timeline'
 import { type LoopInput, loopIn, loopOut } from './loops'
-import { fraction, numberOf } from './params'
+import { numberOf } from './params'
 
 type Formula = (input: LoopInput, number: (name: string, fallback: number) => number) => number
 

@@ -1,4 +1,5 @@
-import { fraction, numberOf } from './params'
+import { fraction } from '@/common/basics'
+import { numberOf } from './params'
 import type { ExpressionContext, ExpressionParams } from './types'
 
 interface Keyed {

@@ -1,4 +1,4 @@
-import { clamp01, numberOr } from '@/common/basics'
+import { clamp01, fraction, numberOr } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 
 export interface ParticleKind {
@@ -86,7 +86,6 @@ export interface ParticleOptions {
   color?: unknown
 }
 
-const wrap = (value: number) => value - Math.floor(value)
 /** How far a particle goes until it comes back on the other side: somewhat more than the picture. */
 export const ROUND = { x: 1.1, y: 1.2 }
 const TILT: Readonly<Record<string, number>> = { rays: 18, rain: 3 }
@@ -110,8 +109,8 @@ export function particlesAt(name: string, time: number, options: ParticleOptions
     const twinkle = beat === null ? 1 : 0.55 + 0.45 * Math.sin(beat + phase)
     const sway = kind.sway * Math.sin(time * kind.swayHz * 2 * Math.PI + phase)
     return {
-      x: wrap(baseX + kind.vx * speed * pace * time + sway) * ROUND.x - (ROUND.x - 1) / 2,
-      y: wrap(baseY + kind.vy * speed * pace * time) * ROUND.y - (ROUND.y - 1) / 2,
+      x: fraction(baseX + kind.vx * speed * pace * time + sway) * ROUND.x - (ROUND.x - 1) / 2,
+      y: fraction(baseY + kind.vy * speed * pace * time) * ROUND.y - (ROUND.y - 1) / 2,
       w: kind.w * size * growth,
       h: kind.h * size * growth,
       alpha: clamp01((0.55 + 0.45 * random()) * twinkle),

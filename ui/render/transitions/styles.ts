@@ -1,4 +1,4 @@
-import { clamp01 } from '@/common/basics'
+import { clamp01, rounded } from '@/common/basics'
 import { transitionKind } from '@/common/timeline'
 import type { TransitionParams, TransitionType } from '@/common/transitions'
 import { transitionFilterId } from './filters'
@@ -22,11 +22,11 @@ interface Moment extends TransitionPhase, TransitionParams {
   filterId: string
 }
 
-const fixed = (value: number, digits: number) => Number(value.toFixed(digits))
 const easeInOutCubic = (a: number) => (a < 0.5 ? 4 * a ** 3 : 1 - (-2 * a + 2) ** 3 / 2)
 
 /** 0 leaves the picture, 1 turns it white. */
-const whiteWash = (amount: number) => `contrast(${fixed(1 - amount, 3)}) brightness(${fixed(1 + amount, 3)})`
+const whiteWash = (amount: number) =>
+  `contrast(${rounded(1 - amount, 3)}) brightness(${rounded(1 + amount, 3)})`
 
 const inset = (top: number, right: number, bottom: number, left: number) =>
   `inset(${[top, right, bottom, left].map((share) => (share ? `${share}%` : '0')).join(' ')})`
@@ -41,7 +41,7 @@ function clockSweep({ side, eased }: Pick<Moment, 'side' | 'eased'>): Transition
   const rim = Array.from({ length: steps + 1 }, (_, i): [number, number] => {
     const angle = 2 * Math.PI * (from + (eased * i) / (steps || 1))
     // Beyond the corners, also between two of its points.
-    return [fixed(50 + 100 * Math.sin(angle), 3), fixed(50 - 100 * Math.cos(angle), 3)]
+    return [rounded(50 + 100 * Math.sin(angle), 3), rounded(50 - 100 * Math.cos(angle), 3)]
   })
   return { clipPath: polygon([50, 50], ...rim) }
 }
@@ -51,7 +51,7 @@ function whip({ presence, intensity, direction, side, peak, filterId }: Moment):
   const travel = (side === 'out' ? way : -way) * (1 - presence) ** 2 * Math.max(0.2, intensity) * 60
   const axis = direction === 'up' || direction === 'down' ? 'translateY' : 'translateX'
   return {
-    transform: `${axis}(${fixed(travel, 2)}%)`,
+    transform: `${axis}(${rounded(travel, 2)}%)`,
     ...(peak > 0.001 && { filter: `url(#${filterId})` }),
   }
 }
@@ -60,35 +60,35 @@ function zoomPunch({ presence, intensity, side }: Moment): TransitionStyle {
   const force = (1 - presence) ** (side === 'in' ? 3 : 2)
   const scale = 1 + (side === 'in' ? 0.3 : 0.18) * intensity * force
   return {
-    transform: `scale(${fixed(scale, 4)})`,
-    ...(force > 0.05 && { filter: `blur(${fixed(2.5 * intensity * force, 2)}px)` }),
+    transform: `scale(${rounded(scale, 4)})`,
+    ...(force > 0.05 && { filter: `blur(${rounded(2.5 * intensity * force, 2)}px)` }),
   }
 }
 
 function shake({ u, peak, transition }: Moment): TransitionStyle {
   const beat = beatAt(u * 2 * (Number(transition?.duration) || 0.3))
-  const x = fixed(Math.sin(12.9898 * beat) * 3.2 * peak, 2)
-  const y = fixed(Math.cos(78.233 * beat) * 2.4 * peak, 2)
-  const turn = fixed(Math.sin(4.1414 * beat) * 1.2 * peak, 2)
+  const x = rounded(Math.sin(12.9898 * beat) * 3.2 * peak, 2)
+  const y = rounded(Math.cos(78.233 * beat) * 2.4 * peak, 2)
+  const turn = rounded(Math.sin(4.1414 * beat) * 1.2 * peak, 2)
   return {
-    transform: `translate(${x}%, ${y}%) rotate(${turn}deg) scale(${fixed(1 + 0.06 * peak, 4)})`,
+    transform: `translate(${x}%, ${y}%) rotate(${turn}deg) scale(${rounded(1 + 0.06 * peak, 4)})`,
   }
 }
 
 function burn({ transition, peak }: Moment): TransitionStyle {
   const f = Math.min(1.5, peak)
   if (f <= 0.001) return {}
-  const by = (amount: number) => fixed(1 + amount * f, 3)
+  const by = (amount: number) => rounded(1 + amount * f, 3)
   return transitionKind(transition) === 'film-burn'
     ? {
-        filter: `contrast(${by(0.25)}) saturate(${by(0.9)}) sepia(${fixed(0.35 * f, 3)}) brightness(${by(0.45)})`,
+        filter: `contrast(${by(0.25)}) saturate(${by(0.9)}) sepia(${rounded(0.35 * f, 3)}) brightness(${by(0.45)})`,
       }
     : { filter: `brightness(${by(0.6)}) saturate(${by(0.4)})` }
 }
 
 function flashGlow({ presence, intensity }: Moment): TransitionStyle {
   const light = (1 - presence) ** 1.5 * intensity
-  return light > 0.001 ? { filter: `brightness(${fixed(1 + 0.5 * light, 3)})` } : {}
+  return light > 0.001 ? { filter: `brightness(${rounded(1 + 0.5 * light, 3)})` } : {}
 }
 
 type StyleOf = (moment: Moment) => TransitionStyle
@@ -102,7 +102,7 @@ const moveY =
   ({ eased }) => ({ transform: `translateY(${way * (1 - eased) * 100}%)` })
 const iris: StyleOf = ({ eased }) => ({ clipPath: `circle(${75 * eased}% at 50% 50%)` })
 const blur: StyleOf = ({ eased }) => ({ opacity: eased, filter: `blur(${(1 - eased) * 15}px)` })
-const dipBlack: StyleOf = ({ eased }) => ({ filter: `brightness(${fixed(eased, 3)})` })
+const dipBlack: StyleOf = ({ eased }) => ({ filter: `brightness(${rounded(eased, 3)})` })
 const whiteFlash: StyleOf = ({ presence }) => ({ filter: whiteWash((1 - presence) ** 1.5) })
 const glitch: StyleOf = ({ eased }) => ({
   opacity: eased,
@@ -157,7 +157,7 @@ const STYLES: Readonly<Record<string, StyleOf>> = {
   strobe: ({ presence }) => (Math.min(3, Math.floor(4 * presence)) % 2 === 0 ? { filter: whiteWash(1) } : {}),
   'zoom-white': ({ eased }) => ({
     filter: whiteWash(1 - eased),
-    transform: `scale(${fixed(1 - 0.15 * (1 - eased), 4)})`,
+    transform: `scale(${rounded(1 - 0.15 * (1 - eased), 4)})`,
   }),
   flash: ({ eased }) => ({
     opacity: eased,
@@ -177,7 +177,7 @@ const STYLES: Readonly<Record<string, StyleOf>> = {
     peak > 0.001
       ? {
           filter: `url(#${filterId})`,
-          transform: `translateX(${fixed(Math.sin(40 * u) * 1.2 * peak, 2)}%)`,
+          transform: `translateX(${rounded(Math.sin(40 * u) * 1.2 * peak, 2)}%)`,
         }
       : {},
   shake,

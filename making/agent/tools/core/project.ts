@@ -1,4 +1,4 @@
-import { clamp, isNumber, thousandths } from '@/common/basics'
+import { clamp, isNumber, thousandths, toEven } from '@/common/basics'
 import { type EditorAction, editorReducer } from '@/common/editing'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
@@ -129,9 +129,6 @@ export const setPlayhead: AgentTool = {
   },
 }
 
-/** Frames of odd sizes cannot be encoded. */
-const even = (size: number) => Math.round(size / 2) * 2
-
 const setCanvas: AgentTool = {
   name: 'set_canvas',
   description: 'Set the size of the picture in pixels, such as 1080 × 1920 for an upright video.',
@@ -154,7 +151,7 @@ const setCanvas: AgentTool = {
     const state = project.state()
     const comp = graphic && findComp(graphic.doc, graphic.compId)
     const before = comp ?? state.canvasSettings
-    const [width, height] = [even(askedWidth), even(askedHeight)]
+    const [width, height] = [toEven(askedWidth), toEven(askedHeight)]
     const aspectRatio = aspectRatioOf({ width, height })
     const params = { compId: graphic?.compId, width, height }
     const sized: EditorAction = { type: 'SET_CANVAS_SETTINGS', payload: { width, height } }
@@ -174,7 +171,7 @@ const setCanvas: AgentTool = {
     const isRounded = width !== askedWidth || height !== askedHeight
     const notes = [
       isRounded &&
-        `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`,
+        `Dimensions rounded to toEven (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`,
       comp?.layers.length &&
         (comp.width !== width || comp.height !== height) &&
         'The layers keep their places in pixels: call list_graphic and move those that now stand outside or off the middle.',

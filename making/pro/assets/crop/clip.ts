@@ -1,3 +1,4 @@
+import { toEven } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { unlessStopped } from '@/making/model'
 import { blackBars, cropWindow, frameAt, frameLumaGrid, windowInsideBars } from '@/making/research'
@@ -9,7 +10,6 @@ import { CROP_PAD } from './picture'
 /** Where in the shown stretch bars are looked for. */
 const BARS_AT = [0.15, 0.85]
 
-const even = (pixels: number) => Math.round(pixels / 2) * 2
 const evenBelow = (pixels: number) => Math.floor(pixels / 2) * 2
 
 /** The part of a clip that its insert shows, in seconds. */
@@ -35,7 +35,7 @@ export async function cropClip(media: OutsideMedia, options: CropOptions): Promi
     frameSize ?? (media.width && media.height ? { width: media.width, height: media.height } : null)
   const size = known ?? (await frameAt(path, stretch.startS))
   const full = fullSize(aspect)
-  const [width, height] = [even(full.width), even(full.height)]
+  const [width, height] = [toEven(full.width), toEven(full.height)]
   let fit: 'contain' | undefined
   let crop: { x: number; y: number; w: number; h: number } | undefined
   if (size) {

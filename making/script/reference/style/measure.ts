@@ -1,7 +1,7 @@
-import { groupedBy, median, sum } from '@/common/basics'
+import { groupedBy, median, rounded, sum } from '@/common/basics'
 import { valueAtPath } from '@/common/project'
 import type { ReferenceStyleMeasure } from '../../records'
-import { type Loose, listAt, numberAt, numbersAt, readRecord, recordAt, rounded, textAt } from '../read'
+import { type Loose, listAt, numberAt, numbersAt, readRecord, recordAt, textAt } from '../read'
 
 const FEWEST_SHOTS = 3
 

@@ -1,6 +1,6 @@
+import { rounded } from '@/common/basics'
 import type { ReferenceStyleMeasure, StyleBible } from '../../records'
 import { lastSaid } from '../../words/lastSaid'
-import { rounded } from '../read'
 
 type Measure = ReferenceStyleMeasure
 

@@ -1,11 +1,9 @@
-import { clamp } from '@/common/basics'
+import { clamp, rounded } from '@/common/basics'
 import { easingHandles } from '@/common/easing'
 import type { BezierHandles, Keyframe } from '@/common/project'
 import { numberOf } from '../graph/curves'
 
 export type Velocity = ReturnType<typeof velocityOf>
-
-const round = (value: number, digits: number) => Number(value.toFixed(digits))
 
 /** Mean speed between two keyframes; none without a neighbour. */
 function meanSpeed(a: Keyframe | undefined, b: Keyframe | undefined): number | undefined {
@@ -20,10 +18,10 @@ export function velocityOf(keyframe: Keyframe, previous?: Keyframe, next?: Keyfr
   /** How steep the curve is at the keyframe, beside the straight line. */
   const steepness = (along: number, up: number) => (along > 0 ? up / along : 0)
   return {
-    inSpeed: round((meanSpeed(previous, keyframe) || 0) * steepness(1 - inX, 1 - inY), 2),
+    inSpeed: rounded((meanSpeed(previous, keyframe) || 0) * steepness(1 - inX, 1 - inY), 2),
     /** Percent of the way that the speed shapes. */
     inInfluence: Math.round((1 - inX) * 100),
-    outSpeed: round((meanSpeed(keyframe, next) || 0) * steepness(outX, outY), 2),
+    outSpeed: rounded((meanSpeed(keyframe, next) || 0) * steepness(outX, outY), 2),
     outInfluence: Math.round(outX * 100),
   }
 }
@@ -42,9 +40,9 @@ export function handlesOfVelocity(
   const outY = outgoing > 0 ? (outX * velocity.outSpeed) / outgoing : 0
   const inY = incoming > 0 ? 1 - ((1 - inX) * velocity.inSpeed) / incoming : 1
   return {
-    outX: round(outX, 3),
-    outY: clamp(round(outY, 3), 0, 2),
-    inX: round(inX, 3),
-    inY: clamp(round(inY, 3), -1, 1),
+    outX: rounded(outX, 3),
+    outY: clamp(rounded(outY, 3), 0, 2),
+    inX: rounded(inX, 3),
+    inY: clamp(rounded(inY, 3), -1, 1),
   }
 }

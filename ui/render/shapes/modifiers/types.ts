@@ -23,5 +23,3 @@ export const mapPoints = (
     type,
     points: points.map((point, place) => change(point, place, segment)),
   }))
-
-export const fraction = (value: number) => value - Math.floor(value)

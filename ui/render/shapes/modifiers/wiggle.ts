@@ -1,6 +1,7 @@
+import { fraction } from '@/common/basics'
 import { smoothstep } from '@/common/graphics'
 import { parsePathSegments, segmentsToPathData } from '../pathText'
-import { centreOf, fraction, mapPoints, numberOr, type PathModifier } from './types'
+import { centreOf, mapPoints, numberOr, type PathModifier } from './types'
 
 /** New places in a second, with smooth ways between them: pictures that come faster don't shake faster. */
 const PLACES = 10

@@ -1,6 +1,6 @@
+import { fraction } from '@/common/basics'
 import type { ClipRepeater, ShapeClipProps } from '@/common/graphics'
 import type { FlatPlace } from '@/common/layout'
-import { fraction } from '../modifiers/types'
 import { partsOf, type Trim } from './trims'
 import type { ShapeMoment } from './types'
 
