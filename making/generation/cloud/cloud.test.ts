@@ -170,6 +170,14 @@ describe('a picture of the cloud', () => {
     expect(cloud.requests).toHaveLength(2)
   })
 
+  it('that its service no longer knows is not waited for, and can be ordered anew', async () => {
+    const { isUnderWay } = await import('@/making/world/services')
+    const gone = { service: 'bfl', status: 200, json: { status: 'Task not found', result: null } }
+    cloud.refusals.push(...Array(9).fill(gone))
+    const failure = await cloud.ended(clients.flux.resume({ at: '/get_result?id=old' }))
+    expect([isUnderWay(failure), cloud.requests.length]).toEqual([false, 4])
+  })
+
   it('by OpenAI whose answer was lost is not ordered a second time', async () => {
     const error = 'Der Server hat die Verbindung abgebrochen (ECONNRESET).'
     cloud.refusals.push({ service: 'openai', status: 500, json: { error } })

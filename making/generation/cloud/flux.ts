@@ -78,7 +78,7 @@ export const resume = async (job: object) =>
     everyMs: POLL_MS,
     looks: TIMEOUT_MS / POLL_MS,
     timedOut: () => bfl.fail('Flux generation timed out (3 minutes). Please try again.'),
-    async look() {
+    async look(index) {
       const answer = await bfl.request<Progress>((job as { at: string }).at)
       if (answer.status !== 200)
         throw bfl.fail(`Flux poll error (${answer.status}): ${JSON.stringify(answer.body)}`, answer)
@@ -87,8 +87,9 @@ export const resume = async (job: object) =>
         const reason = result?.error ?? (result ? JSON.stringify(result) : 'Unknown error')
         throw bfl.failedJob(`Flux generation failed: ${reason}`)
       }
-      // "Request Moderated", "Content Moderated"
-      if (/Moderated$/.test(String(state))) throw bfl.failedJob(`Flux generation failed: ${state}`)
+      // "Request Moderated", "Content Moderated"; a new one may not be found at first, and one that is gone never is.
+      if (/Moderated$/.test(String(state)) || (index > 2 && state === 'Task not found'))
+        throw bfl.failedJob(`Flux generation failed: ${state}`)
       if (state !== 'Ready' || !result?.sample) {
         console.log(`[Flux] Status: ${state}, waiting...`)
         return undefined
