@@ -135,7 +135,9 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
           giveUp(provider, failureInWords(error), faultCode)
           continue
         }
-        if (attempt < maxRetries) await sleep(retryBackoffMs[attempt] ?? USUAL_WAIT_MS)
+        // Services count by the minute: the last waits together are longer than that.
+        const longer = isPassing ? 1 + 3 * attempt : 1
+        if (attempt < maxRetries) await sleep(longer * (retryBackoffMs[attempt] ?? USUAL_WAIT_MS))
         attempt++
       }
     }

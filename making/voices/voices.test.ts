@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { fallbackVoice } from '@/common/voices'
 import { directLine, retakeSeed, splitLineForTts } from './directLine'
 import { speechAudio, VoiceFault } from './fault'
@@ -52,18 +52,18 @@ describe('a script', () => {
   it.each([
     ['the line breaks', 'ECONNRESET', 'unreachable'],
     ['its service is busy', 'OpenAI: Kontingent erschöpft (Rate limit reached: Limit 3)', 'quota'],
-  ] as const)('keeps its voices when %s for a moment', async (_, message, faultCode) => {
-    const asked: string[] = []
+  ] as const)('keeps its voices when %s for a minute', async (_, message, faultCode) => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const begin = Date.now()
     const tts = service(async (text) => {
-      asked.push(text)
-      if (asked.length === 2) throw new VoiceFault(message, faultCode)
+      if (text === lines[1]!.text && Date.now() < begin + 60_000) throw new VoiceFault(message, faultCode)
       return take(text)
     })
-    const options = { tts, measure, concurrency: 1, retryBackoffMs: [1] }
-    const { results, deadProviders } = await synthesiseScript(lines.slice(0, 3), options)
-    expect(deadProviders).toEqual([])
-    expect(results).toHaveLength(3)
-    expect(asked).toHaveLength(4)
+    const spoken = synthesiseScript(lines.slice(0, 3), { tts, measure, concurrency: 1 })
+    await vi.runAllTimersAsync()
+    const { results, deadProviders } = await spoken
+    expect([results.length, deadProviders]).toEqual([3, []])
   })
 
   it('gives nobody the voice of somebody else when a service runs out', async () => {
