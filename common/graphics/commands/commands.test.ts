@@ -162,6 +162,16 @@ describe('hanging a layer on another', () => {
     expect(layerTransformAt(work.layer('C'), 0)).toMatchObject({ rotation: -60, scale: [0, 0] })
   })
 
+  test.each([
+    ['layer.parent.set', { layerId: 'C', parentId: null }],
+    ['layer.delete', { layerIds: ['P'] }],
+  ])('keeps its size when %s lets it go before its parent has popped in', (command, params) => {
+    const work = parented(0, [100, 100]).run('layer.parent.set', { layerId: 'C', parentId: 'P' })
+    const keys = [0, 100].map((size, second) => ({ t: second * SECOND, v: [size, size] }))
+    work.run('prop.setKeys', { layerId: 'P', path: 'transform/scale', keys }).run(command, params)
+    expect(layerTransformAt(work.layer('C'), 0)).toMatchObject({ position: [300, 200], scale: [100, 100] })
+  })
+
   test('takes its keys along, and refuses a parent without a size', () => {
     const work = parented(90, [100, 100]).run('prop.toggleAnimated', {
       layerId: 'C',

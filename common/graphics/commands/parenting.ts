@@ -50,14 +50,21 @@ const moveThrough = (matrix: Mat3) => (key: GraphicKey) => {
   }
 }
 
+type Layers = Pick<GraphicCompBody, 'layers'>
+
+/** When there is something of what a layer hangs on: at its beginning that may have yet to grow out of nothing. */
+export const timeOfParent = (comp: Layers, layer: GraphicLayer, t: number): number =>
+  mat3InvertAffine(layerWorldMatrix(comp, layer.parentId, t)) ? t : (layer.inPoint + layer.outPoint) / 2
+
 /** Hangs a layer on another one, or on none, so that it looks the same at a time. */
 export function reparentLayer(
-  comp: Pick<GraphicCompBody, 'layers'>,
+  comp: Layers,
   layer: GraphicLayer,
   parentId: string | null,
-  t: number,
+  time: number,
 ): GraphicLayer {
   if (layer.parentId === parentId) return layer
+  const t = timeOfParent(comp, layer, time)
   const moved = { ...layer, parentId }
   const inverse = mat3InvertAffine(layerWorldMatrix(comp, parentId, t))
   if (!inverse) return moved

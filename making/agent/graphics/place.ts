@@ -11,6 +11,7 @@ import {
   shapeBoxSizeAt,
   shapeContentsOutline,
   shapeHandleTargets,
+  timeOfParent,
   type Vec2,
 } from '@/common/graphics'
 import type { ShapeKind } from '../shapes/tables'
@@ -29,6 +30,9 @@ export function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
 }
 
 type Layers = Pick<GraphicCompBody, 'layers'>
+
+const spaceOf = (comp: Layers, layer: GraphicLayer, t: number) =>
+  layerWorldMatrix(comp, layer.parentId, timeOfParent(comp, layer, t))
 
 const pairAt = (layer: GraphicLayer, path: string, t: number): Vec2 => {
   const value = layerValueAt(layer, path, t)
@@ -75,7 +79,7 @@ export function layerSizeAt(comp: Layers, layer: GraphicLayer, t: number, seen =
     const [growth, size] = [growthOf(layer, part.paths[0]!, t), shapeBoxSizeAt(layer, part, t)]
     return size ? [size.map((side, axis) => side * growth[axis]!)] : []
   })
-  const [a, b, , c, d] = layerWorldMatrix(comp, layer.parentId, seen)
+  const [a, b, , c, d] = spaceOf(comp, layer, seen)
   const around = [Math.hypot(a, c), Math.hypot(b, d)] as const
   const along = (axis: 0 | 1) => around[axis] * Math.max(...sizes.map((size) => size[axis]!))
   return sizes.length > 0 ? [along(0), along(1)] : null
@@ -85,12 +89,12 @@ export function layerSizeAt(comp: Layers, layer: GraphicLayer, t: number, seen =
 function layerCentreAt(comp: Layers, layer: GraphicLayer, t: number, seen: number): Vec2 {
   const [x, y] = pairAt(layer, 'transform/position', t)
   const [ax, ay] = pairAt(layer, 'transform/anchor', t)
-  return mat3TransformPoint(layerWorldMatrix(comp, layer.parentId, seen), [x - ax, y - ay])
+  return mat3TransformPoint(spaceOf(comp, layer, seen), [x - ax, y - ay])
 }
 
 /** The position that brings a layer's middle to a place of the picture. */
 export function positionForCentre(comp: Layers, layer: GraphicLayer, centre: Vec2, t: number): Vec2 {
-  const inverse = mat3InvertAffine(layerWorldMatrix(comp, layer.parentId, t))
+  const inverse = mat3InvertAffine(spaceOf(comp, layer, t))
   const [x, y] = inverse ? mat3TransformPoint(inverse, centre) : centre
   const [ax, ay] = pairAt(layer, 'transform/anchor', t)
   return [x + ax, y + ay]
