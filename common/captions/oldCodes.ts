@@ -58,6 +58,8 @@ const OTHERS: readonly Code[] = [
   { name: 'windows-1253', letters: { el: 'αοιετσνηρυκς' }, usual: 0.65 },
   { name: 'windows-1255', letters: { he: 'יוהלאתמבשרנ' }, usual: 0.7 },
   { name: 'windows-1256', letters: { ar: ARABIC, fa: ARABIC, ur: ARABIC }, usual: 0.65 },
+  { name: 'windows-874', letters: { th: 'านรอกเงมยลวดทส่้ีัิ' }, usual: 0.75 },
+  { name: 'shift_jis', letters: { ja: 'のにはをたがでてとしいれなうかるすまも' }, usual: 0.5 },
   { name: 'euc-kr', letters: { ko: '이다는가을를의에고하지도나그은서니어요습' }, usual: 0.35 },
   { name: 'gb18030', letters: { zh: '的一是不了我你在有他这们来好大个么会要说' }, usual: 0.25 },
   { name: 'big5', letters: { 'zh-tw': '的一是不了我你在有他這們來好大個麼會要說' }, usual: 0.25 },
@@ -65,7 +67,7 @@ const OTHERS: readonly Code[] = [
 
 const SENSE = 0.6
 /** With what no text has, such as the frames of old screens. */
-const BEYOND_ENGLISH = /(?![a-zµ])[\p{L}\p{M}\u0080-\u009F\u2500-\u259F\uFFFD]/giu
+const BEYOND_ENGLISH = /(?![a-zµ])[\p{L}\p{M}\p{Co}\u0080-\u009F\u2500-\u259F\uFFFD]/giu
 
 /** How much the letters of a text are those of a language that has its code; around 1 where they are. */
 function senseOf(bytes: ArrayBuffer, { name, letters, usual }: Code): number {
