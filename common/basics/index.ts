@@ -141,7 +141,8 @@ export function withBothEnds(text: string, length: number): string {
 }
 
 /** A text as searches compare it: some computers store "ü" as two signs, and keyboards have another "µ" than Greek. */
-export const searchable = (text: string): string => text.normalize('NFKC').toLowerCase()
+export const searchable = (text: string): string =>
+  text.normalize('NFKC').toLowerCase().replaceAll('i\u0307', 'i')
 
 /** "wordsPerLine" as `words_per_line`. */
 export const snakeCase = (name: string): string =>
@@ -365,9 +366,10 @@ const GREEK_WORD = /[ά-ώ]{2}/u
 /** A text in parts, each second of which stays small in capitals. */
 export const capitalParts = (text: string): string[] => text.split(GREEK_WORD.test(text) ? MICRO : SIGNS)
 
-export const inCapitals = (text: string): string =>
+/** In Turkish an "i" keeps its dot. */
+export const inCapitals = (text: string, language = ''): string =>
   capitalParts(text)
-    .map((part, i) => (i % 2 ? part : part.toUpperCase()))
+    .map((part, i) => (i % 2 ? part : part.toLocaleUpperCase(/^(?:tr|az)/i.test(language) ? 'tr' : 'en')))
     .join('')
 
 /**

@@ -14,7 +14,7 @@ export function lettersOf(
   const family = fontFamilyStack(props.fontFamily, text)
   const font = fitFontString(isItalic(props.fontStyle), drawnWeight(props), fontSize, family)
   const spacing = Number(props.letterSpacing) || 0
-  const drawn = (piece: string) => applyTextTransform(piece, props.textTransform)
+  const drawn = (piece: string) => applyTextTransform(piece, props)
   const widthOf = (piece: string) => measure(drawn(piece), font) + spacing * codePointLength(drawn(piece))
   return { font, widthOf }
 }

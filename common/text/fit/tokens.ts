@@ -11,6 +11,7 @@ export interface FitStyle {
   letterSpacing?: number
   lineHeight?: number
   textTransform?: string
+  language?: string
   wordStyles?: readonly WordStyle[] | null
   autoWrap?: boolean
 }
@@ -35,6 +36,7 @@ export const fitStyleOf = (props: ClipProps): FitStyle => ({
   letterSpacing: Number(props.letterSpacing) || 0,
   lineHeight: Number(props.lineHeight) || undefined,
   textTransform: props.textTransform,
+  language: props.language,
   wordStyles: props.wordStyles as WordStyle[] | undefined,
 })
 
@@ -51,10 +53,13 @@ const withWordStarts = (text: string) =>
     })
     .join('')
 
-export function applyTextTransform(text: string, transform?: string): string {
-  if (transform === 'uppercase') return inCapitals(text)
-  if (transform === 'lowercase') return text.toLowerCase()
-  return transform === 'capitalize' ? withWordStarts(text) : text
+export function applyTextTransform(
+  text: string,
+  { textTransform, language }: Pick<FitStyle, 'textTransform' | 'language'>,
+): string {
+  if (textTransform === 'uppercase') return inCapitals(text, language)
+  if (textTransform === 'lowercase') return text.toLowerCase()
+  return textTransform === 'capitalize' ? withWordStarts(text) : text
 }
 
 function wordStyleAt(styles: FitStyle['wordStyles'], index: number) {
@@ -82,7 +87,7 @@ export function tokenizeFitText(text: string | null | undefined, style: FitStyle
         italic = common.italic,
         weight = common.weight,
       } = wordStyleAt(style.wordStyles, word++)
-      const shown = applyTextTransform(content, style.textTransform)
+      const shown = applyTextTransform(content, style)
       paragraphs.at(-1)!.push({ gap: false, text: shown, part, scale, italic, weight })
       continue
     }

@@ -347,11 +347,18 @@ test.each<[CaptionRequest, byHand?: ClipProps]>([
   expect(again.clips.map(({ props }) => props)).toEqual(clips.map(({ props }) => ({ ...props, ...byHand })))
 })
 
-test('units of a laboratory stay what they are in capitals, also in the next cut', () => {
-  const { after, clips } = caption(film([clip('V', 0, 9)]), say('5 µm Spalt für α-Strahlen'), {
-    uppercase: true,
-  })
-  expect(clips.map(({ props }) => props!.text).join(' ')).toBe('5 µm SPALT FÜR α-STRAHLEN')
+test.each([
+  [
+    'units of a laboratory stay what they are',
+    'de',
+    '5 µm Spalt für α-Strahlen',
+    '5 µm SPALT FÜR α-STRAHLEN',
+  ],
+  ['a Turkish i keeps its dot', 'tr', 'Bugün bir ışık', 'BUGÜN BİR IŞIK'],
+])('%s in capitals, also in the next cut', (_, language, text, written) => {
+  const words = say(text).map((word) => ({ ...word, language }))
+  const { after, clips } = caption(film([clip('V', 0, 9)]), words, { uppercase: true })
+  expect(clips.map(({ props }) => props!.text).join(' ')).toBe(written)
   expect(earlierCaptions(after)).toMatchObject({ uppercase: true })
 })
 

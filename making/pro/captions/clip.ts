@@ -54,16 +54,17 @@ interface Style {
   edges: ColourOf | null
   groupId: string
   runId: string
+  language?: string
 }
 
 export function captionClip(
   cue: SpokenCue,
   index: number,
   state: Pick<EditorState, 'tracks'>,
-  { request, look, colours, edges, groupId, runId }: Style,
+  { request, look, colours, edges, groupId, runId, language }: Style,
 ): TimelineClip {
   const { wordsPerLine, lines, charsPerLine } = linesOf(request)
-  const said = request.uppercase ? inCapitals(cue.text) : cue.text
+  const said = request.uppercase ? inCapitals(cue.text, language) : cue.text
   const styled = styledCue(said, index, request.word_styles)
   const text = styled?.text ?? cueOverLines(said, wordsPerLine, lines, charsPerLine)
   const height = (styled && styledCueHeight(index, request.word_styles)) ?? rowFor(cue, request.rows, state)

@@ -60,6 +60,7 @@ export function captionActions({ request: wished = {}, runId, ...film }: Wish): 
     edges: speakerEdges(words, request.speaker_colors, request.speaker_edges),
     groupId: newCaptionBatchId(),
     runId,
+    language: words[0]?.language,
   }
   const clips = cues.map((cue, index) => captionClip(cue, index, state, style))
   return { actions: layCaptions(state, spoken, clips, old), cues: clips.length, keptOut }

@@ -135,8 +135,9 @@ test('a smart bin finds imports by their name, whatever their file is called', (
   expect(filterBySmartBin(media, criteria).map(({ id }) => id)).toEqual(['a'])
   const answer = item('s', { duration: 3600, isSubclip: true, subclipIn: 60, subclipOut: 67 })
   expect(filterBySmartBin([answer], { durationMax: 10 })).toEqual([answer])
-  const fromMac = item('ü', { name: 'Übung.mp4'.normalize('NFD') })
-  expect(filterBySmartBin([fromMac], { namePattern: 'übung' })).toEqual([fromMac])
+  const elsewhere = [item('ü', { name: 'Übung.mp4'.normalize('NFD') }), item('i', { name: 'İstanbul.mp4' })]
+  const found = ['übung', 'istanbul'].flatMap((namePattern) => filterBySmartBin(elsewhere, { namePattern }))
+  expect(found).toEqual(elsewhere)
   const smartBins = [{ id: 's', criteria }] as unknown as SmartBin[]
   const bins = [{ id: 'x', name: 'X', color: null, parentId: null, mediaIds: ['d', 'b', 'gone'] }]
   const shown = (bin: string) => mediaOfBin(media, bins, smartBins, bin).map(({ id }) => id)

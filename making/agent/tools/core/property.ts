@@ -1,6 +1,6 @@
 import { clipAudioOf, isTrackAudible } from '@/common/audio'
 import { byWord, clamp, inCapitals, isRecord, lookUp } from '@/common/basics'
-import { isCaption } from '@/common/captions'
+import { captionLanguage, isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, heardBeside, propertyActions, soundBeside } from '@/common/editing'
 import { bundledWeightsOf } from '@/common/fonts'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
@@ -270,7 +270,7 @@ const isCapitals = (text: string) => text === inCapitals(text) && text !== text.
 /** One caption that is corrected stays like the others, which may be written in capitals. */
 function likeOthers(state: EditorState, clip: TimelineClip, words: unknown): unknown {
   const captions = isCaption(clip) ? clipNamed(state, clip.id).track.clips.filter(isCaption) : []
-  return isCapitals(captions.map(textOf).join(' ')) ? inCapitals(String(words)) : words
+  return isCapitals(captions.map(textOf).join(' ')) ? inCapitals(String(words), captionLanguage(clip)) : words
 }
 
 export const expressionNotes = ({ props }: TimelineClip, names: readonly string[]) =>

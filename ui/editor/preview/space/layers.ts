@@ -133,7 +133,7 @@ function titlePicture(clip: ActiveClip, scene: Scene, surfaces: Surfaces): Layer
   const { fontStyle, fontWeight, fontFamily, color, ...look } = fontStyleOf(clip.props ?? {}, text)
   const size = Number(look.fontSize)
   const height = size * Number(look.lineHeight)
-  const lines = applyTextTransform(text, look.textTransform).split('\n')
+  const lines = applyTextTransform(text, clip.props ?? {}).split('\n')
   context.font = `${fontStyle} ${fontWeight} ${size}px ${fontFamily}`
   context.letterSpacing = look.letterSpacing === 'normal' ? '0px' : String(look.letterSpacing)
   context.fillStyle = String(color)

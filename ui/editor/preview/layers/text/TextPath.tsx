@@ -53,7 +53,7 @@ function glyphsOn(path: TextPathProps, text: string, fontAt: (index: number) => 
   const { length, isRing } = line
   const { firstMargin = 0, lastMargin = 0, startOffset = 0, spacing = 1 } = path
   const usable = Math.max(0, length - firstMargin - lastMargin)
-  const characters = splitGraphemes(applyTextTransform(text, String(props.textTransform ?? '')))
+  const characters = splitGraphemes(applyTextTransform(text, props))
   const room = Number(props.letterSpacing) || 0
   const measure = defaultTextMeasure()
   const widths = joinedLetters(characters).map((character, i) => measure(character, fontAt(i)) + room)

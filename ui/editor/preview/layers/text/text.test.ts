@@ -167,7 +167,7 @@ test.each([
   ['5 µm spalt, σ und α-zerfall', '5 µm Spalt, σ Und α-Zerfall'],
   ['2πr (umfang)', '2πr (Umfang)'],
 ])('words of “%s” begin with capitals, also where each letter has a box of its own', (said, written) => {
-  const text = applyTextTransform(said, 'capitalize')
+  const text = applyTextTransform(said, { textTransform: 'capitalize' })
   expect(text).toBe(written)
   const units = Array.from(text, (letter) => ({
     text: letter,

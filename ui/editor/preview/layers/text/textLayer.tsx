@@ -81,7 +81,7 @@ function TextLayer(layer: LayerProps) {
   const whole = Math.max(length, headStart + lengthOf(clip))
   const animated = animationTime(elapsed + headStart, whole, props) - headStart
   // The page itself would write "µm" as "MM".
-  const source = applyTextTransform(textAt(clip, scene, animated), props.textTransform)
+  const source = applyTextTransform(textAt(clip, scene, animated), props)
   const path = props.textPath?.pathData ? props.textPath : null
   const scroll = props.rollCrawl?.type ? props.rollCrawl : null
   const title = titleModeOf(props)
