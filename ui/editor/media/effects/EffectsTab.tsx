@@ -16,7 +16,7 @@ function FilterBrowser() {
   const editor = useEditor()
   const effectFavorites = useEditorSelector((state) => state.effectFavorites)
   const effectRecent = useEditorSelector((state) => state.effectRecent)
-  const { search, setSearch, category, setCategory } = useLookup('Filter', 'all')
+  const { search, category, frame } = useLookup('Filter', 'all')
   const [expandedId, setExpandedId] = useState<string | null>(null)
   const shown = useMemo(
     () => shownEffects(category, search, { effectFavorites, effectRecent }),
@@ -37,13 +37,9 @@ function FilterBrowser() {
   )
   return (
     <Browser
-      label="Filter"
-      search={search}
-      onSearch={setSearch}
+      {...frame}
       placeholder="Effekte durchsuchen..."
       categories={FILTER_CATEGORIES}
-      activeId={category}
-      onCategory={setCategory}
       empty={
         shown.length === 0 && {
           icon: 'auto_fix_high',

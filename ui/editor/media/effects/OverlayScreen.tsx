@@ -4,7 +4,7 @@ import { computeTracksDuration, emptyTrack, holdsLooks, inSight, isOpenTrack } f
 import { hasRoom } from '@/common/timeline'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
-import { type Look, type LookCategory, OVERLAY_CATEGORIES, OVERLAY_EFFECTS } from '@/ui/render/overlays'
+import { type Look, OVERLAY_CATEGORIES, OVERLAY_EFFECTS } from '@/ui/render/overlays'
 import { PlainButton, StarButton } from '@/ui/shell/kit'
 import { FavoritesManager } from '../favorites'
 import { Browser, useLookup } from '../library/Browser'
@@ -12,7 +12,7 @@ import { LookSample } from './LookSample'
 
 const SECONDS = 1
 
-function shownOverlays(category: LookCategory | 'all', search: string): readonly Look[] {
+function shownOverlays(category: string, search: string): readonly Look[] {
   const wanted = search.trim().toLowerCase()
   return OVERLAY_EFFECTS.filter(
     (look) => (category === 'all' || look.category === category) && look.name.toLowerCase().includes(wanted),
@@ -88,17 +88,13 @@ function OverlayTile({ look, onClick }: { look: Look; onClick: () => void }) {
 /** Looks that are laid over the film as clips of their own. */
 export function OverlayScreen() {
   const editor = useEditor()
-  const { search, setSearch, category, setCategory } = useLookup<LookCategory | 'all'>('Overlays', 'all')
+  const { search, category, frame } = useLookup('Overlays', 'all')
   const shown = shownOverlays(category, search)
   return (
     <Browser
-      label="Overlays"
-      search={search}
-      onSearch={setSearch}
+      {...frame}
       placeholder="Overlays durchsuchen..."
       categories={OVERLAY_CATEGORIES}
-      activeId={category}
-      onCategory={(id) => setCategory(id as LookCategory | 'all')}
       empty={shown.length === 0 && { icon: 'auto_fix_high', message: 'Keine Effekte gefunden' }}
     >
       <ul aria-label="Overlays" className="grid grid-cols-[repeat(auto-fill,minmax(104px,1fr))] gap-2">

@@ -58,7 +58,7 @@ const FontCard = memo(function FontCard(props: FontCardProps) {
 export function FontsPanel() {
   const editor = useEditor()
   const [fonts, setFonts] = useState<readonly FontLibraryEntry[]>(FONT_LIBRARY)
-  const { search, setSearch, category, setCategory } = useLookup('Schriften', 'all')
+  const { search, setSearch, category, setCategory, frame } = useLookup('Schriften', 'all')
   const [count, setCount] = useState(FONTS_PAGE_SIZE)
   const [isReady, setReady] = useState(false)
   const [stars, redraw] = useState(0)
@@ -102,11 +102,9 @@ export function FontsPanel() {
   )
   return (
     <Browser
-      label="Schriften"
-      search={search}
+      {...frame}
       onSearch={fromTop(setSearch)}
       categories={FONT_CATEGORIES.map(({ id, name }) => ({ id, label: name }))}
-      activeId={category}
       onCategory={fromTop(setCategory)}
       empty={isReady && filtered.length === 0 && { icon: 'text', message: 'Keine Schriftarten gefunden' }}
       hasMore={hasMore}

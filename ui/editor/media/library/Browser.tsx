@@ -25,11 +25,12 @@ interface BrowserProps {
 }
 
 /** What is looked for in a collection. Who tries a hit in the film finds it again as they left it. */
-export function useLookup<Category>(source: string, first: Category) {
-  const place = `${currentProject.get()?.path} ${source}`
+export function useLookup(label: string, first: string) {
+  const place = `${currentProject.get()?.path} ${label}`
   const [search, setSearch] = useKept(`${place} search`, '')
   const [category, setCategory] = useKept(`${place} category`, first)
-  return { search, setSearch, category, setCategory }
+  const frame = { label, search, onSearch: setSearch, activeId: category, onCategory: setCategory }
+  return { search, setSearch, category, setCategory, frame }
 }
 
 /** The frame of all tabs that browse a collection. */

@@ -16,7 +16,7 @@ const CATEGORIES = [
 
 export function EmojiPicker() {
   const editor = useEditor()
-  const { search, setSearch, category, setCategory } = useLookup('Emoji', 'Smileys')
+  const { search, setSearch, category, setCategory, frame } = useLookup('Emoji', 'Smileys')
   const favorites = useStoredList<string>('emoji_favorites', String)
   const lastUsed = useStoredList<string>('emoji_lastUsed', String)
 
@@ -29,11 +29,8 @@ export function EmojiPicker() {
     : ofCategory
   return (
     <Browser
-      label="Emoji"
-      search={search}
-      onSearch={setSearch}
+      {...frame}
       categories={CATEGORIES}
-      activeId={category}
       onCategory={(id) => {
         setCategory(id)
         setSearch('')

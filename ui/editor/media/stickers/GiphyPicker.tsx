@@ -30,7 +30,7 @@ const EMPTY: Readonly<Record<string, { icon: string; message: string }>> = {
 export function GiphyPicker() {
   const giphy = useGiphy('GiphyPicker', 'gif')
   const { hasKey, saveKey, pages, favorites, lastUsed } = giphy
-  const { search, setSearch, category, setCategory } = useLookup('GIFs', 'trending')
+  const { search, setSearch, category, setCategory, frame } = useLookup('GIFs', 'trending')
   useRestedText(search, SEARCH_AFTER_MS, hasKey === true, (text) => {
     const isOwn = category === 'favorites' || category === 'last-used'
     if (!text.trim() && isOwn) return
@@ -45,11 +45,8 @@ export function GiphyPicker() {
   const shown = own ?? pages.items
   return (
     <Browser
-      label="GIFs"
-      search={search}
-      onSearch={setSearch}
+      {...frame}
       categories={GIF_CATEGORIES}
-      activeId={category}
       onCategory={(id) => {
         const term = GIF_CATEGORIES.find((entry) => entry.id === id)?.term ?? ''
         setCategory(id)

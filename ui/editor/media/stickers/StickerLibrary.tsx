@@ -26,7 +26,7 @@ export function StickerLibrary() {
   const { hasKey, saveKey, pages, favorites, lastUsed } = giphy
   const ownFavorites = useStoredList<string>('ownSticker_favorites', String)
   const ownUsed = useStoredList<string>('ownSticker_lastUsed', String)
-  const { search, setSearch, category, setCategory } = useLookup('Sticker', 'own')
+  const { search, category, frame } = useLookup('Sticker', 'own')
   const isFeed = category === 'trending'
   useRestedText(search, SEARCH_AFTER_MS, hasKey === true && isFeed, (query) =>
     pages.search({ kind: 'stickers', query }),
@@ -42,12 +42,8 @@ export function StickerLibrary() {
   const needsKey = isFeed && hasKey === false
   return (
     <Browser
-      label="Sticker"
-      search={search}
-      onSearch={setSearch}
+      {...frame}
       categories={CATEGORIES}
-      activeId={category}
-      onCategory={setCategory}
       error={isFeed && !needsKey ? pages.error : null}
       {...(isFeed && pages.course)}
       loading={isFeed && (pages.course.loading || hasKey === null)}

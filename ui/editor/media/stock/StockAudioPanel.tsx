@@ -2,46 +2,35 @@ import { type StockItem, searchFreesound } from '@/making/stock'
 import { hasApiKey } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
-import { Browser, KeyNotice, SiteLink, useLookup } from '../library/Browser'
-import { usePages, useRestedText } from '../library/pages'
-import { useStars } from '../library/storedList'
+import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { useKeysKnown } from '../library/useKeys'
 import { LOCAL_SFX_CATEGORY, STOCK_AUDIO_CATEGORIES } from './categories'
 import { LocalSoundEffectsList, ownSoundsNamed } from './LocalSounds'
 import { SOUND_GRID, SoundCard } from './SoundCard'
 import { SITES } from './sites'
 import { onTimeline, useStockImport } from './useImport'
+import { type StockSource, useStockSearch } from './useStockSearch'
 
-const SEARCH_AFTER_MS = 500
 const SOUNDS_A_PAGE = 15
 
-const findSounds = async (query: string, page: number) => {
-  const { sounds, hasMore } = await searchFreesound(query, page, SOUNDS_A_PAGE)
-  return { items: sounds, hasMore }
+const SOURCE: StockSource = {
+  tag: 'StockAudioPanel',
+  label: 'Sounds',
+  categories: STOCK_AUDIO_CATEGORIES,
+  favorites: 'stockAudio',
+  failed: 'Audio-Suche fehlgeschlagen',
+  async find(query, page) {
+    const { sounds, hasMore } = await searchFreesound(query, page, SOUNDS_A_PAGE)
+    return { items: sounds, hasMore }
+  },
 }
 
 /** The editor's own sounds, and those of a free collection. */
 export function StockAudioPanel() {
   const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
-  const { search, setSearch, category, setCategory } = useLookup('Sounds', LOCAL_SFX_CATEGORY)
-  const stars = useStars('stockAudio')
   const importing = useStockImport('StockAudioPanel')
-  const pages = usePages<StockItem, string>(findSounds, (message, error) => {
-    console.error('[StockAudioPanel] Error fetching sounds:', error)
-    globalToast.error(message || 'Audio-Suche fehlgeschlagen')
-  })
-  const choose = (id: string) => {
-    setCategory(id)
-    setSearch('')
-    const query = STOCK_AUDIO_CATEGORIES.find((entry) => entry.id === id)?.query
-    if (query) pages.search(query)
-    else pages.show(id === 'favorites' ? stars.list() : [])
-  }
-  useRestedText(search, SEARCH_AFTER_MS, keysKnown, (text) =>
-    text.trim() ? pages.search(text) : choose(category),
-  )
+  const { search, category, items, stars, frame } = useStockSearch(SOURCE, keysKnown, LOCAL_SFX_CATEGORY)
 
   if (keysKnown && !hasApiKey('freesound'))
     return (
@@ -63,16 +52,9 @@ export function StockAudioPanel() {
   const own = isLocal || search.trim() ? ownSoundsNamed(search) : []
   return (
     <Browser
-      label="Sounds"
-      search={search}
-      onSearch={setSearch}
-      categories={STOCK_AUDIO_CATEGORIES}
-      activeId={category}
-      onCategory={choose}
-      error={pages.error}
-      {...pages.course}
-      empty={own.length + pages.items.length === 0 && { icon: 'audio', message: 'Keine Sounds gefunden' }}
-      hasMore={!isLocal && pages.course.hasMore}
+      {...frame}
+      empty={own.length + items.length === 0 && { icon: 'audio', message: 'Keine Sounds gefunden' }}
+      hasMore={!isLocal && frame.hasMore}
       footer={
         !isLocal && (
           <>
@@ -85,7 +67,7 @@ export function StockAudioPanel() {
       {own.length > 0 && <LocalSoundEffectsList entries={own} />}
       {!isLocal && (
         <ul aria-label="Gefundene Sounds" className={cx(SOUND_GRID, own.length > 0 && 'mt-2')}>
-          {pages.items.map((item) => (
+          {items.map((item) => (
             <SoundCard
               key={item.id}
               item={item}

@@ -3,16 +3,12 @@ import type { StockItem } from '@/making/stock'
 import { formatDuration, hasApiKey } from '@/making/world/proxy'
 import { useEditor } from '@/ui/editor/state'
 import { PlainButton, Spinner, StarButton } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
-import { Browser, KeyNotice, SiteLink, useLookup } from '../library/Browser'
-import { usePages, useRestedText } from '../library/pages'
-import { useStars } from '../library/storedList'
+import { Browser, KeyNotice, SiteLink } from '../library/Browser'
 import { useKeysKnown } from '../library/useKeys'
 import { SITES } from './sites'
 import type { VisualSource } from './sources'
 import { onTimeline, useStockImport } from './useImport'
-
-const SEARCH_AFTER_MS = 500
+import { useStockSearch } from './useStockSearch'
 
 interface TileProps {
   item: StockItem
@@ -73,24 +69,9 @@ function Tile({ item, isBusy, isFavorite, onAdd, onStar }: TileProps) {
 export function VisualPanel({ source }: { source: VisualSource }) {
   const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
-  const { search, setSearch, category, setCategory } = useLookup(source.label, source.popular)
   const importing = useStockImport(source.tag)
-  const pages = usePages<StockItem, string>(source.find, (message, error) => {
-    console.error(`[${source.tag}] The search failed:`, error)
-    globalToast.error(message || source.failed)
-  })
-  const stars = useStars(source.favorites)
   const isUsable = keysKnown && (hasApiKey('pexels') || hasApiKey('pixabay'))
-
-  const choose = (id: string) => {
-    setCategory(id)
-    setSearch('')
-    if (id === 'favorites') pages.show(stars.list())
-    else pages.search(source.categories.find((entry) => entry.id === id)?.query ?? source.popular)
-  }
-  useRestedText(search, SEARCH_AFTER_MS, isUsable, (text) =>
-    text.trim() ? pages.search(text) : choose(category),
-  )
+  const { items, stars, frame } = useStockSearch(source, isUsable, source.popular, source.popular)
 
   if (!keysKnown) return <Spinner />
   if (!isUsable)
@@ -105,16 +86,9 @@ export function VisualPanel({ source }: { source: VisualSource }) {
     )
   return (
     <Browser
-      label={source.label}
-      search={search}
-      onSearch={setSearch}
+      {...frame}
       placeholder={`${source.credit} suchen...`}
-      categories={source.categories}
-      activeId={category}
-      onCategory={choose}
-      error={pages.error}
-      {...pages.course}
-      empty={pages.items.length === 0 && { icon: source.icon, message: `Keine ${source.credit} gefunden` }}
+      empty={items.length === 0 && { icon: source.icon, message: `Keine ${source.credit} gefunden` }}
       footer={
         <>
           {source.credit} von <SiteLink href={SITES.pexels}>Pexels</SiteLink> /{' '}
@@ -126,7 +100,7 @@ export function VisualPanel({ source }: { source: VisualSource }) {
         aria-label={source.label}
         className="grid grid-cols-4 gap-2 @max-md:grid-cols-3 @max-xs:grid-cols-2"
       >
-        {pages.items.map((item) => (
+        {items.map((item) => (
           <Tile
             key={item.id}
             item={item}

@@ -1,32 +1,24 @@
 import {
   getPexelsCuratedImages,
   getPexelsTrendingVideos,
-  type StockItem,
   searchPexelsImages,
   searchPexelsVideos,
   searchPixabayImages,
   searchPixabayVideos,
 } from '@/making/stock'
 import { hasApiKey } from '@/making/world/proxy'
-import type { Found } from '../library/pages'
-import { STOCK_IMAGE_CATEGORIES, STOCK_VIDEO_CATEGORIES, type StockCategory } from './categories'
+import { STOCK_IMAGE_CATEGORIES, STOCK_VIDEO_CATEGORIES } from './categories'
+import type { StockSource } from './useStockSearch'
 
 /** What the panels of films and of pictures differ in. */
-export interface VisualSource {
-  /** Names the panel in the log. */
-  tag: string
-  label: string
-  categories: readonly StockCategory[]
+export interface VisualSource extends StockSource {
   /** The service's own list; asked for where a category has no words to search for. */
   popular: string
-  favorites: 'stockVideos' | 'stockImages'
   icon: string
-  failed: string
   /** What it finds, in the plural. */
   credit: string
   /** How long a clip of a hit is shown; absent for hits with a length. */
   duration?: number
-  find(query: string, page: number): Promise<Found<StockItem>>
 }
 
 const VIDEOS_A_PAGE = 12
