@@ -45,12 +45,7 @@ type Replaced = Pick<Replacements, 'get' | 'has'>
 function replacePairs(state: Pick<EditorState, 'tracks' | 'linkedPairs'>, pieces: Replaced): LinkedPair[] {
   const isTouched = (pair: LinkedPair) => pieces.has(pair.videoClipId) || pieces.has(pair.audioClipId)
   if (!state.linkedPairs.some(isTouched)) return state.linkedPairs
-  const partners = new Set(
-    state.linkedPairs.filter(isTouched).flatMap(({ videoClipId, audioClipId }) => [videoClipId, audioClipId]),
-  )
-  const clips = new Map(
-    allClips(state.tracks).flatMap((clip) => (partners.has(clip.id) ? [[clip.id, clip] as const] : [])),
-  )
+  const clips = clipsById(state.tracks)
   const now = (id: string) => pieces.get(id) ?? (clips.has(id) ? [clips.get(id)!] : [])
   const known = new Set<string>()
   const led = new Set<TimelineClip>()

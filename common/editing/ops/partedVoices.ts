@@ -96,8 +96,9 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
     }
   }
   const parted = (track: TimelineTrack) => withClips(track, mapKeeping(track.clips, partedOn(track)))
-  return mapTracks(after, (track) =>
+  return mapTracks(after, (track) => {
+    const once = track.clips.some(({ id }) => leaders.has(id)) ? parted(track) : track
     // One that is heard less makes room for the one beside it.
-    track.clips.some(({ id }) => leaders.has(id)) ? parted(parted(track)) : track,
-  )
+    return once === track ? track : parted(once)
+  })
 }

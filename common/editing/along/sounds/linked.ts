@@ -160,8 +160,8 @@ export function linkedSoundsAlong(before: EditorState, after: EditorState): Edit
   if (![...changed.keys()].some(leading)) return after
   const led = new Map(
     after.linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
-      const picture = leading(audioClipId) ? undefined : leading(videoClipId)
-      return picture ? [[audioClipId, picture] as const] : []
+      const picture = leading(videoClipId)
+      return picture && !leading(audioClipId) ? [[audioClipId, picture] as const] : []
     }),
   )
   const old = clipsById(before.tracks)
