@@ -99,14 +99,16 @@ export function restoreWordCase(word: string, { caseMap, prev, next, sentenceSta
   const pair = (a?: string, b?: string) =>
     a && b ? caseMap?.pairs.get(`${a.toLowerCase()} ${b.toLowerCase()}`) : undefined
   const name = (part: string) => caseMap?.names.get(part.toLowerCase())
-  const cased = /^i(['’](m|ve|ll|d))?$/.test(key)
-    ? `I${word.slice(1)}`
-    : (pair(prev, word)?.[1] ??
-      pair(word, next)?.[0] ??
-      name(word) ??
-      word
-        .split('-')
-        .map((part) => name(part) ?? part)
-        .join('-'))
+  // Elsewhere an "i" is another word.
+  const cased =
+    caseMap && /^i(['’](m|ve|ll|d))?$/.test(key)
+      ? `I${word.slice(1)}`
+      : (pair(prev, word)?.[1] ??
+        pair(word, next)?.[0] ??
+        name(word) ??
+        word
+          .split('-')
+          .map((part) => name(part) ?? part)
+          .join('-'))
   return sentenceStart ? cased.replace(/\p{L}/u, (letter) => letter.toUpperCase()) : cased
 }

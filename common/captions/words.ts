@@ -8,11 +8,14 @@ const SENTENCE_ABBREVIATIONS = new Set([
   ...list(
     'abzgl bspw bzw ca chr co dipl evtl exkl fr geb gest ggf hl hr ing inkl jh mio mrd nr sog str tel tsd vgl zzgl',
   ),
+  ...list('bijv bkz blz dhr doç dott dra godz mevr mgr mlle mme np örn sig sra srta św tj tzw ud uds ul'),
 ])
 
 /** Written with their full stops; as letters alone nobody would know them. */
 const SPELLED_OUT = new Set(
-  list('a.d. d.h. e.v. i.d.r. m.e. o.ä. n.chr. s.o. s.u. u.a. u.ä. u.u. v.a. v.chr. z.b. z.t.'),
+  list(
+    'a.d. a.u.b. d.h. d.w.z. e.v. i.d.r. i.p.v. m.b.t. m.e. n.a.v. n.chr. o.a. o.ä. p.ej. s.o. s.r.l. s.u. u.a. u.ä. u.u. v.a. v.chr. z.b. z.t.',
+  ),
 )
 
 const PRONOUNS = list('i you he she it we they')
@@ -72,16 +75,18 @@ function cleanPiece(piece: string): string {
   const text = piece.replace(INITIALS, (initials) =>
     initials.length >= 3 ? initials.replaceAll('.', '').toUpperCase() : initials,
   )
-  const isPossessive = /s['’]$/i.test(text)
-  const isDecade = /^['’]\d/.test(text)
+  // "the boys' room", "un po' d'acqua"
+  const ending = /(?:s|^po)(['’])[.,;:!?]*$/i.exec(text)?.[1]
+  // "the '90s", "'s avonds"
+  const isShortened = /^['’](?:\d|[nst]$)/i.test(text)
   const headless = text.replace(LEADING_EDGE, '')
   let clean = headless.replace(TRAILING_EDGE, '')
   // "-5 Grad", "Vor- und Nachteile"
   const isMinus = /^\d/.test(clean) && text.at(-headless.length - 1) === '-'
   if (/\p{L}$/u.test(clean) && headless[clean.length] === '-') clean += '-'
   if (isMinus) clean = `-${clean}`
-  if (isPossessive && /s$/i.test(clean)) clean += text.at(-1)
-  if (isDecade && clean) clean = text[0] + clean
+  if (ending && /(?:s|po)$/i.test(clean)) clean += ending
+  if (isShortened && clean) clean = text[0] + clean
   return clean
     .replace(INNER_MARKS, (marks, at: number) =>
       /\d/.test(clean[at - 1] ?? '') && /\d/.test(clean[at + marks.length] ?? '') ? marks : ' ',
