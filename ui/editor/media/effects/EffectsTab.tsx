@@ -1,10 +1,11 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useMemo } from 'react'
 import type { EffectDefinition } from '@/common/effects'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { useEffectRows } from '@/ui/editor/effects'
+import { useEditor } from '@/ui/editor/state'
 import { SegmentedControl, useStoredChoice } from '@/ui/shell/kit'
 import { Browser, useLookup } from '../library/Browser'
 import { FilterEffectRow } from './FilterRow'
-import { applyEffectToSelection, FILTER_CATEGORIES, shownEffects } from './filters'
+import { applyEffectToSelection, FILTER_CATEGORIES, offeredEffects } from './filters'
 import { OverlayScreen } from './OverlayScreen'
 
 const EMPTY_NOTICES: Record<string, string> = {
@@ -14,26 +15,14 @@ const EMPTY_NOTICES: Record<string, string> = {
 
 function FilterBrowser() {
   const editor = useEditor()
-  const effectFavorites = useEditorSelector((state) => state.effectFavorites)
-  const effectRecent = useEditorSelector((state) => state.effectRecent)
+  const rows = useEffectRows()
   const { search, category, frame } = useLookup('Filter', 'all')
-  const [expandedId, setExpandedId] = useState<string | null>(null)
-  const shown = useMemo(
-    () => shownEffects(category, search, { effectFavorites, effectRecent }),
-    [category, search, effectFavorites, effectRecent],
-  )
+  const found = useMemo(() => offeredEffects(search), [search])
+  const shown = rows.shown(category, found)
   const apply = useCallback(
     (effect: EffectDefinition, params?: Record<string, unknown>) =>
       applyEffectToSelection(editor, effect, params),
     [editor],
-  )
-  const toggleFavorite = useCallback(
-    (effectId: string) => editor.dispatch({ type: 'TOGGLE_EFFECT_FAVORITE', payload: { effectId } }),
-    [editor],
-  )
-  const toggleExpand = useCallback(
-    (id: string) => setExpandedId((current) => (current === id ? null : id)),
-    [],
   )
   return (
     <Browser
@@ -49,15 +38,7 @@ function FilterBrowser() {
     >
       <ul aria-label="Effekte">
         {shown.map((effect) => (
-          <FilterEffectRow
-            key={effect.id}
-            effect={effect}
-            favorite={effectFavorites.includes(effect.id)}
-            expanded={expandedId === effect.id}
-            onApply={apply}
-            onToggleFavorite={toggleFavorite}
-            onToggleExpand={toggleExpand}
-          />
+          <FilterEffectRow key={effect.id} effect={effect} onApply={apply} {...rows.row(effect.id)} />
         ))}
       </ul>
     </Browser>

@@ -1,9 +1,8 @@
 import { memo } from 'react'
 import { counted } from '@/common/basics'
 import { builtInEffectPresets, type EffectDefinition } from '@/common/effects'
-import { EFFECT_DRAG_KEY } from '@/ui/editor/effects'
+import { EFFECT_CATEGORY_LABELS, EFFECT_DRAG_KEY } from '@/ui/editor/effects'
 import { IconButton, PlainButton, StarButton } from '@/ui/shell/kit'
-import { EFFECT_CATEGORY_LABELS } from './filters'
 
 interface FilterEffectRowProps {
   effect: EffectDefinition

@@ -2,8 +2,8 @@ import { useCallback, useMemo, useRef, useState } from 'react'
 import { counted, searchable } from '@/common/basics'
 import { layerToPreset, REFUSALS, takesEffects, type UserGraphicPreset } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
+import { EFFECT_CATEGORY_LABELS, useEffectRows } from '@/ui/editor/effects'
 import { askDelete, askName, CollapsibleSection } from '@/ui/editor/kit'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { loadUserPresets, saveUserPresets, takesPreset } from '@/ui/graphics/presets'
 import { CategoryTabs, cx, EmptyState, SearchField, SmallIconButton } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
@@ -11,24 +11,15 @@ import { useSelectedLayers } from '../inspector'
 import { addEffectParams } from '../timeline'
 import { graphicViewStore } from '../view'
 import { EffectBrowserRow } from './EffectBrowserRow'
-import {
-  BROWSER_CATEGORIES,
-  browsedEffects,
-  effectCategoryLabel,
-  emptyMessage,
-  isMixedCategory,
-} from './effects'
+import { BROWSER_CATEGORIES, emptyMessage, foundEffects, isMixedCategory } from './effects'
 import { UserPresetRow } from './UserPresetRow'
 
 /** Effects for layers, and what the user has kept of others. */
 export function EffectsPresetsPanel() {
-  const editor = useEditor()
   const { comp, compId, run, can } = useGraphicEditor()
-  const effectFavorites = useEditorSelector((state) => state.effectFavorites)
-  const effectRecent = useEditorSelector((state) => state.effectRecent)
+  const rows = useEffectRows()
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState('all')
-  const [expanded, setExpanded] = useState<string | null>(null)
   const [presets, setPresets] = useState(loadUserPresets)
 
   const selected = useSelectedLayers(comp)
@@ -84,16 +75,9 @@ export function EffectsPresetsPanel() {
   const latest = useRef(applyEffect)
   latest.current = applyEffect
   const apply = useCallback((effectId: string, presetId?: string) => latest.current(effectId, presetId), [])
-  const toggleFavorite = useCallback(
-    (effectId: string) => editor.dispatch({ type: 'TOGGLE_EFFECT_FAVORITE', payload: { effectId } }),
-    [editor],
-  )
-  const toggleExpand = useCallback((id: string) => setExpanded((open) => (open === id ? null : id)), [])
 
-  const effects = useMemo(
-    () => browsedEffects(category, search, { effectFavorites, effectRecent }),
-    [category, search, effectFavorites, effectRecent],
-  )
+  const all = useMemo(() => foundEffects(search), [search])
+  const effects = rows.shown(category, all)
   const found = presets.filter(({ name }) => searchable(name).includes(searchable(search.trim())))
 
   return (
@@ -155,12 +139,9 @@ export function EffectsPresetsPanel() {
               <EffectBrowserRow
                 key={spec.id}
                 spec={spec}
-                category={isMixedCategory(category) ? effectCategoryLabel(spec.category) : undefined}
-                favorite={effectFavorites?.includes(spec.id) ?? false}
-                expanded={expanded === spec.id}
+                category={isMixedCategory(category) ? EFFECT_CATEGORY_LABELS[spec.category] : undefined}
                 onApply={apply}
-                onToggleFavorite={toggleFavorite}
-                onToggleExpand={toggleExpand}
+                {...rows.row(spec.id)}
               />
             ))}
           </ul>

@@ -1,17 +1,8 @@
 import { searchable } from '@/common/basics'
-import { EFFECT_CATEGORIES } from '@/common/effects'
 import { type GraphicEffectSpec, supportedGraphicEffects } from '@/common/graphics'
-import type { EditorState } from '@/common/project'
+import { categoriesOfEffects } from '@/ui/editor/effects'
 
-export const BROWSER_CATEGORIES: readonly { id: string; label: string }[] = [
-  { id: 'all', label: 'Alle' },
-  { id: 'favorites', label: 'Favoriten' },
-  { id: 'recent', label: 'Zuletzt' },
-  ...EFFECT_CATEGORIES.filter(({ id }) => supportedGraphicEffects().some(({ category }) => category === id)),
-]
-
-export const effectCategoryLabel = (id: string): string =>
-  EFFECT_CATEGORIES.find((category) => category.id === id)?.label ?? id
+export const BROWSER_CATEGORIES = categoriesOfEffects(supportedGraphicEffects())
 
 /** These mix effects of several kinds, so each says where it comes from. */
 export const isMixedCategory = (category: string) => ['all', 'favorites', 'recent'].includes(category)
@@ -31,20 +22,5 @@ function matches({ label, description, tags }: GraphicEffectSpec, search: string
   return words.every((word) => text.includes(word))
 }
 
-export function browsedEffects(
-  category: string,
-  search: string,
-  { effectFavorites = [], effectRecent = [] }: Partial<Pick<EditorState, 'effectFavorites' | 'effectRecent'>>,
-): GraphicEffectSpec[] {
-  const found = supportedGraphicEffects().filter((effect) => matches(effect, search.trim()))
-  switch (category) {
-    case 'all':
-      return found
-    case 'favorites':
-      return found.filter(({ id }) => effectFavorites.includes(id))
-    case 'recent':
-      return effectRecent.flatMap((id) => found.find((effect) => effect.id === id) ?? [])
-    default:
-      return found.filter((effect) => effect.category === category)
-  }
-}
+export const foundEffects = (search: string) =>
+  supportedGraphicEffects().filter((effect) => matches(effect, search.trim()))
