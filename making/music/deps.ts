@@ -1,4 +1,3 @@
-import { sleep } from '@/common/basics'
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { importStockAsset, searchJamendoTracks } from '@/making/stock'
@@ -10,7 +9,6 @@ import type { RankMusic } from './types'
 export const realMusicDeps = (more: { rankMusic?: RankMusic; signal?: AbortSignal } = {}): MusicDeps => ({
   searchJamendoTracks,
   importStockAsset,
-  sleep,
   lengthOf: async (address) => (await world.media.read(address, 'audio'))?.duration ?? 0,
   removeAsset: (projectPath, id) => desktop().assetAPI.remove(projectPath, id, true),
   async measureLufs(path, stretch) {

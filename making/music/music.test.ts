@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { type EditorAction, editorInitialState, editorReducer } from '@/common/editing'
 import type { EditorState, TimelineTrack } from '@/common/project'
 import type { StockItem } from '@/making/stock'
@@ -46,7 +46,6 @@ function library(
       assetPath: '/p/song.mp3',
       attribution: { license: 'CC BY' },
     }),
-    sleep: vi.fn(async () => {}),
     ...more,
   }
   return { deps, asked }
@@ -115,18 +114,23 @@ test('a word is asked for in three ways, failures again, and what is not there o
     'In der Musikbibliothek gibt es nichts zu „Epic / calm“',
   )
   expect(nothing.asked).toEqual(['Epic||', 'epic||', '|Epic|', 'calm||', '|calm|'])
-  expect(nothing.deps.sleep).not.toHaveBeenCalled()
   let failures = 3
   const shaky = library(() => {
     if (failures-- > 0) throw new Error('busy')
     return [hit('1', 9)]
   })
-  await bed({}, shaky.deps)
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const made = bed({}, shaky.deps)
+  await vi.runAllTimersAsync()
+  await made
   expect(shaky.asked).toHaveLength(4)
   const broken = library(() => {
     throw new Error('Jamendo API key not configured. Configure API key in Settings')
   })
-  await expect(bed({}, broken.deps)).rejects.toThrow('Dafür fehlt ein Schlüssel')
+  const refused = expect(bed({}, broken.deps)).rejects.toThrow('Dafür fehlt ein Schlüssel')
+  await vi.runAllTimersAsync()
+  await refused
 })
 
 test('a wish in German finds what the English library has', async () => {

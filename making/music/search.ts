@@ -1,15 +1,14 @@
+import { withPatience } from '@/common/async'
 import { inEnglish } from '@/making/model'
 import type { StockItem, searchJamendoTracks } from '@/making/stock'
 import { isUsable, type MusicRequest, wordsOf } from './types'
 
-/** Tries of a search that fails. One that finds nothing finds nothing the next time either. */
-export const SEARCH_TRIES = 4
-export const RETRY_MS = 700
+/** Before each further try of a search that fails. One that finds nothing finds nothing the next time either. */
+const AGAIN_AFTER_MS = [700, 700, 700]
 const PAGE = 20
 
 export interface SearchDeps {
   searchJamendoTracks: typeof searchJamendoTracks
-  sleep: (ms: number) => Promise<unknown>
   signal?: AbortSignal
 }
 
@@ -23,7 +22,7 @@ export type AskLibrary = (question: Question) => Promise<StockItem[]>
 
 /** Asks the library for one page of what is liked most. */
 export const askingFor =
-  ({ instrumental }: MusicRequest, { searchJamendoTracks: search, sleep, signal }: SearchDeps): AskLibrary =>
+  ({ instrumental }: MusicRequest, { searchJamendoTracks: search, signal }: SearchDeps): AskLibrary =>
   async ({ tags = '', text, speed }) => {
     const options = {
       order: 'popularity_total',
@@ -31,15 +30,11 @@ export const askingFor =
       vocalinstrumental: instrumental ? 'instrumental' : undefined,
       speed,
     }
-    for (let attempt = 1; ; attempt++) {
+    const ask = async () => {
       signal?.throwIfAborted()
-      try {
-        return (await search(tags, 1, PAGE, options)).tracks
-      } catch (error) {
-        if (attempt === SEARCH_TRIES) throw error
-        await sleep(RETRY_MS)
-      }
+      return search(tags, 1, PAGE, options)
     }
+    return (await withPatience(ask, { pauses: AGAIN_AFTER_MS, isPassing: () => true, signal })).tracks
   }
 
 /** The library is English, and its tags are short: for "ruhiges Klavier" these are "quiet piano", "piano" and "quiet". */

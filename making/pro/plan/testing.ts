@@ -78,7 +78,6 @@ export const music = {
     const [source, assetPath] = ['jamendo', '/p/s.mp3']
     return { id: `song${count}`, name, type: 'audio', duration: 180, source, assetPath }
   },
-  sleep: async () => {},
 } as unknown as MusicDeps
 
 export interface Wave {
