@@ -18,7 +18,6 @@ export function GraphEditorDock() {
       <ResizeHandle
         axis="y"
         label="Höhe des Diagrammeditors"
-        hint="Ziehen, um die Höhe zu ändern"
         target={(handle) => handle.nextElementSibling}
         direction={-1}
         min={GRAPH_DOCK_MIN_HEIGHT}

@@ -4,7 +4,6 @@ import { consume, holdPointer, type Spot } from '@/ui/shell/kit'
 interface HandleProps {
   axis: 'x' | 'y'
   label: string
-  hint: string
   /** The element whose size changes, seen from the handle. */
   target: (handle: HTMLElement) => Element | null
   /** −1 when moving towards the end makes it smaller. */
@@ -17,7 +16,7 @@ interface HandleProps {
 const KEY_STEP = 16
 
 /** A bar between two panels that changes the size of one of them. */
-export function ResizeHandle({ axis, label, hint, target, direction = 1, min, max, onResize }: HandleProps) {
+export function ResizeHandle({ axis, label, target, direction = 1, min, max, onResize }: HandleProps) {
   const isX = axis === 'x'
   const sizeOf = (element: Element) => {
     const box = element.getBoundingClientRect()
@@ -62,7 +61,7 @@ export function ResizeHandle({ axis, label, hint, target, direction = 1, min, ma
       aria-label={label}
       aria-valuemin={min}
       aria-valuenow={min}
-      title={hint}
+      title={`Ziehen, um die ${isX ? 'Breite' : 'Höhe'} zu ändern`}
       tabIndex={0}
       onPointerDown={press}
       onKeyDown={key}

@@ -44,7 +44,6 @@ export function SourceView({ compositionId }: { compositionId: string }) {
       <ResizeHandle
         axis="y"
         label="Höhe der Quelle"
-        hint="Ziehen, um die Höhe der Quelle zu ändern"
         target={() => view.current}
         min={LEAST_HEIGHT}
         max={() => Math.max(LEAST_HEIGHT, areaHeight() - LEAST_TIMELINE)}

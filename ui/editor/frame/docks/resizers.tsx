@@ -19,7 +19,6 @@ export const WidthResizer = ({
   <ResizeHandle
     axis="x"
     label={label}
-    hint="Ziehen, um die Breite zu ändern"
     target={(handle) => (side === 'left' ? handle.previousElementSibling : handle.nextElementSibling)}
     direction={side === 'left' ? 1 : -1}
     min={min}
@@ -39,7 +38,6 @@ export const TierResizer = ({ onResize, min = 200, maxRatio = 0.8 }: TierResizer
   <ResizeHandle
     axis="y"
     label="Höhe der oberen Leiste"
-    hint="Ziehen, um die Höhe zu ändern"
     target={(handle) => handle.previousElementSibling}
     min={min}
     max={(handle) => (handle.parentElement?.clientHeight ?? 0) * maxRatio}

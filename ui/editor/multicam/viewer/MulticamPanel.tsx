@@ -67,7 +67,6 @@ function PanelResizer() {
     <ResizeHandle
       axis="x"
       label="Breite der Kameras"
-      hint="Ziehen, um die Breite zu ändern"
       target={(handle) => handle.nextElementSibling}
       direction={-1}
       min={288}

@@ -2,7 +2,7 @@ import { type FormEvent, useState } from 'react'
 import { Button, DialogFooter, Icon, useTask } from '@/ui/shell/kit'
 import { shownCode } from '../localCodes'
 import { authService } from '../service'
-import { AccountScreen, ErrorLine, Field, Hint } from './parts'
+import { AccountScreen, EMAIL_FIELD, ErrorLine, Field, Hint } from './parts'
 import { passwordFault } from './registration'
 
 interface NewPasswordFormProps {
@@ -98,11 +98,8 @@ export function ForgotPasswordDialog({ knownEmail, onLogin, onChanged }: ForgotP
           </p>
           <ErrorLine>{task.error}</ErrorLine>
           <Field
+            {...EMAIL_FIELD}
             id="forgot-email"
-            label="Email"
-            type="email"
-            autoComplete="username"
-            placeholder="you@example.com"
             autoFocus
             disabled={task.busy}
             aria-invalid={Boolean(task.error)}

@@ -7,7 +7,7 @@ import { hasGoogleSignIn } from '../google'
 import { authService } from '../service'
 import type { AuthUser } from '../user'
 import { GoogleMark } from './GoogleMark'
-import { AccountScreen, ErrorLine, Field, Hint, LinkButton } from './parts'
+import { AccountScreen, EMAIL_FIELD, ErrorLine, Field, Hint, LinkButton } from './parts'
 
 interface LoginDialogProps {
   onClose?: () => void
@@ -102,11 +102,8 @@ export function LoginDialog(props: LoginDialogProps) {
           </LinkButton>
         )}
         <Field
+          {...EMAIL_FIELD}
           id="login-email"
-          label="Email"
-          type="email"
-          autoComplete="username"
-          placeholder="you@example.com"
           autoFocus={!knownEmail}
           disabled={signIn.busy}
           value={email}

@@ -3,7 +3,7 @@ import { Button, DialogFooter, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import type { AuthError } from '../errors'
 import { authService } from '../service'
-import { AccountScreen, ErrorLine, Field, type FieldProps, Hint } from './parts'
+import { AccountScreen, EMAIL_FIELD, ErrorLine, Field, type FieldProps, Hint } from './parts'
 import { checkRegistration, type Registration, type RegistrationErrors } from './registration'
 
 interface RegisterDialogProps {
@@ -16,14 +16,7 @@ interface RegisterDialogProps {
 const password = { type: 'password', autoComplete: 'new-password' }
 
 const FIELDS: Record<keyof Registration, FieldProps> = {
-  email: {
-    id: 'register-email',
-    label: 'Email',
-    type: 'email',
-    autoComplete: 'username',
-    placeholder: 'you@example.com',
-    autoFocus: true,
-  },
+  email: { ...EMAIL_FIELD, id: 'register-email', autoFocus: true },
   displayName: { id: 'register-name', label: 'Display Name', maxLength: 100, placeholder: 'Your Name' },
   password: {
     ...password,

@@ -20,6 +20,14 @@ export const Hint = ({ children }: { children: ReactNode }) => (
   <p className="rounded-lg bg-accent/10 px-3 py-2 text-xs text-accent">{children}</p>
 )
 
+/** What every form asks for. */
+export const EMAIL_FIELD = {
+  label: 'Email',
+  type: 'email',
+  autoComplete: 'username',
+  placeholder: 'you@example.com',
+}
+
 export interface FieldProps extends InputHTMLAttributes<HTMLInputElement> {
   id: string
   label: string

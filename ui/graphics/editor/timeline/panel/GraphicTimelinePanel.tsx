@@ -185,7 +185,6 @@ function LayerTimeline(props: LayerTimelineProps) {
             <ResizeHandle
               axis="x"
               label="Breite der Ebenenliste"
-              hint="Ziehen, um die Breite zu ändern"
               target={() => scroller.current?.parentElement?.firstElementChild?.firstElementChild ?? null}
               min={LEAST_PANE}
               max={() => room.width - LEAST_PANE}
