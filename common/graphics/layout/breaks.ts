@@ -1,4 +1,5 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, inRuns } from '@/common/basics'
+import { splitWords } from '../../text/wordTimes'
 import type { Advances } from './advances'
 import type { TextItem } from './graphemes'
 
@@ -10,20 +11,17 @@ const HYPHENS = /[-\u2010\u00ad]$/
 
 /** Words with the spaces after them, and the parts of hyphenated ones. */
 function segments(items: readonly TextItem[]): LineRange[] {
-  const found: LineRange[] = []
-  let start = 0
-  for (let i = 1; i <= items.length; i++) {
-    const before = items[i - 1]!
-    const next = items[i]
-    const mayBreak =
-      !next ||
-      (before.isSpace && !next.isSpace) ||
-      (HYPHENS.test(before.text) && !next.isSpace && !HYPHENS.test(next.text))
-    if (!mayBreak) continue
-    found.push([start, i])
-    start = i
-  }
-  return found
+  const text = items.map((item) => item.text).join('')
+  let end = 0
+  const wordEnds = new Set(splitWords(text).map((part) => (end += part.length)))
+  let letters = 0
+  return inRuns([...items.keys()], (_, at) => {
+    const [before, next] = [items[at - 1]!, items[at]!]
+    letters += before.text.length
+    if (next.isSpace) return true
+    const isWordEnd = wordEnds.has(letters) && /^\S\S$/.test(text.slice(letters - 1, letters + 1))
+    return !(before.isSpace || isWordEnd || (HYPHENS.test(before.text) && !HYPHENS.test(next.text)))
+  }).map((run) => [run[0]!, run.at(-1)! + 1])
 }
 
 /** Breaks a paragraph into lines; `roomOf` says how wide each of them may be. */

@@ -1,14 +1,11 @@
 import { capitalParts, inCapitals } from '@/common/basics'
 import type { TextStyle } from '../text/style'
 
-let segmenter: Intl.Segmenter | null | undefined
+const segmenter = new Intl.Segmenter()
 
 /** What people see as one letter each. */
-export function splitGraphemes(text: string | null | undefined): string[] {
-  if (!text) return []
-  segmenter ??= typeof Intl.Segmenter === 'function' ? new Intl.Segmenter() : null
-  return segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : Array.from(text)
-}
+export const splitGraphemes = (text?: string | null): string[] =>
+  Array.from(segmenter.segment(text ?? ''), ({ segment }) => segment)
 
 const WHITESPACE = /^[\t-\r \u1680\u2000-\u2006\u2008-\u200a\u2028\u2029\u205f\u3000]+$/
 

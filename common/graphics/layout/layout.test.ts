@@ -55,6 +55,8 @@ describe('text in a frame', () => {
     ['breaks a long word between letters', 'abcde f', 130, ['ab', 'cd', 'e ', 'f']],
     ['puts at least one letter on a line', 'abc', 10, ['a', 'b', 'c']],
     ['never breaks at a no-break space', 'ab\u00a0cd ef', 310, ['ab\u00a0cd ', 'ef']],
+    ['breaks Chinese between words, and before no full stop', 'ab今天天气。', 320, ['ab今天', '天气。']],
+    ['breaks Thai between words', 'สวัสดีครับ', 400, ['สวัสดี', 'ครับ']],
     ['breaks after a hyphen', 'ab-cd', 200, ['ab-', 'cd']],
     ['keeps empty paragraphs', 'a\r\n\r\nb', 100, ['a', '', 'b']],
   ])('%s', (_, content, width, expected) => {
