@@ -163,12 +163,14 @@ describe('hanging a layer on another', () => {
   })
 
   test.each([
-    ['layer.parent.set', { layerId: 'C', parentId: null }],
-    ['layer.delete', { layerIds: ['P'] }],
-  ])('keeps its size when %s lets it go before its parent has popped in', (command, params) => {
+    ['layer.parent.set', { layerId: 'C', parentId: null }, 'scale', [0, 0], [100, 100]],
+    ['layer.delete', { layerIds: ['P'] }, 'scale', [0, 0], [100, 100]],
+    ['layer.delete', { layerIds: ['P'] }, 'position', [-900, 100], [100, 100]],
+  ])('stays where it is seen when %s %o lets it go before the %s of its parent brings it in', (...row) => {
+    const [command, params, name, ...way] = row
     const work = parented(0, [100, 100]).run('layer.parent.set', { layerId: 'C', parentId: 'P' })
-    const keys = [0, 100].map((size, second) => ({ t: second * SECOND, v: [size, size] }))
-    work.run('prop.setKeys', { layerId: 'P', path: 'transform/scale', keys }).run(command, params)
+    const keys = way.map((v, second) => ({ t: second * SECOND, v }))
+    work.run('prop.setKeys', { layerId: 'P', path: `transform/${name}`, keys }).run(command, params)
     expect(layerTransformAt(work.layer('C'), 0)).toMatchObject({ position: [300, 200], scale: [100, 100] })
   })
 

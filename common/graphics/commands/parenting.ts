@@ -1,4 +1,4 @@
-import { millionths } from '@/common/basics'
+import { clamp, millionths } from '@/common/basics'
 import {
   type Mat3,
   mat3Decompose,
@@ -50,15 +50,16 @@ const moveThrough = (matrix: Mat3) => (key: GraphicKey) => {
   }
 }
 
-type Layers = Pick<GraphicCompBody, 'layers'>
-
-/** When there is something of what a layer hangs on: at its beginning that may have yet to grow out of nothing. */
-export const timeOfParent = (comp: Layers, layer: GraphicLayer, t: number): number =>
-  mat3InvertAffine(layerWorldMatrix(comp, layer.parentId, t)) ? t : (layer.inPoint + layer.outPoint) / 2
+/** When what a layer hangs on is in the picture: at the beginning that may have yet to fly or pop in. */
+export function timeOfParent(comp: GraphicCompBody, layer: GraphicLayer, t: number): number {
+  const world = layerWorldMatrix(comp, layer.parentId, t)
+  const isInside = clamp(world[2], 0, comp.width) === world[2] && clamp(world[5], 0, comp.height) === world[5]
+  return isInside && mat3InvertAffine(world) ? t : (layer.inPoint + layer.outPoint) / 2
+}
 
 /** Hangs a layer on another one, or on none, so that it looks the same at a time. */
 export function reparentLayer(
-  comp: Layers,
+  comp: GraphicCompBody,
   layer: GraphicLayer,
   parentId: string | null,
   time: number,

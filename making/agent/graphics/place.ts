@@ -29,9 +29,7 @@ export function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
   return KINDS[shape.type] ?? (shape.closed ? 'path' : 'line')
 }
 
-type Layers = Pick<GraphicCompBody, 'layers'>
-
-const spaceOf = (comp: Layers, layer: GraphicLayer, t: number) =>
+const spaceOf = (comp: GraphicCompBody, layer: GraphicLayer, t: number) =>
   layerWorldMatrix(comp, layer.parentId, timeOfParent(comp, layer, t))
 
 const pairAt = (layer: GraphicLayer, path: string, t: number): Vec2 => {
@@ -74,7 +72,7 @@ function growthOf(layer: GraphicLayer, path: string, t: number): Vec2 {
  * What a layer measures in the picture, as what it hangs on stands at the time `seen`; words and helpers have no size of
  * their own.
  */
-export function layerSizeAt(comp: Layers, layer: GraphicLayer, t: number, seen = t): Vec2 | null {
+export function layerSizeAt(comp: GraphicCompBody, layer: GraphicLayer, t: number, seen = t): Vec2 | null {
   const sizes = sizesOf(layer).flatMap((part) => {
     const [growth, size] = [growthOf(layer, part.paths[0]!, t), shapeBoxSizeAt(layer, part, t)]
     return size ? [size.map((side, axis) => side * growth[axis]!)] : []
@@ -86,14 +84,14 @@ export function layerSizeAt(comp: Layers, layer: GraphicLayer, t: number, seen =
 }
 
 /** The middle of a layer in pixels of the picture, also when it hangs on another one. */
-function layerCentreAt(comp: Layers, layer: GraphicLayer, t: number, seen: number): Vec2 {
+function layerCentreAt(comp: GraphicCompBody, layer: GraphicLayer, t: number, seen: number): Vec2 {
   const [x, y] = pairAt(layer, 'transform/position', t)
   const [ax, ay] = pairAt(layer, 'transform/anchor', t)
   return mat3TransformPoint(spaceOf(comp, layer, seen), [x - ax, y - ay])
 }
 
 /** The position that brings a layer's middle to a place of the picture. */
-export function positionForCentre(comp: Layers, layer: GraphicLayer, centre: Vec2, t: number): Vec2 {
+export function positionForCentre(comp: GraphicCompBody, layer: GraphicLayer, centre: Vec2, t: number): Vec2 {
   const inverse = mat3InvertAffine(spaceOf(comp, layer, t))
   const [x, y] = inverse ? mat3TransformPoint(inverse, centre) : centre
   const [ax, ay] = pairAt(layer, 'transform/anchor', t)
@@ -101,7 +99,7 @@ export function positionForCentre(comp: Layers, layer: GraphicLayer, centre: Vec
 }
 
 /** A layer's box in pixels of the picture, as what it hangs on stands at the time `seen`. */
-export function layerBoxAt(comp: Layers, layer: GraphicLayer, t: number, seen = t) {
+export function layerBoxAt(comp: GraphicCompBody, layer: GraphicLayer, t: number, seen = t) {
   const [w, h] = layerSizeAt(comp, layer, t, seen) ?? [0, 0]
   const [cx, cy] = layerCentreAt(comp, layer, t, seen)
   return { x: cx - w / 2, y: cy - h / 2, w, h, cx, cy }

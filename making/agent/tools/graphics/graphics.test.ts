@@ -38,6 +38,11 @@ async function calls(list: [string, ToolInput | ((state: EditorState) => ToolInp
   return { ...answer!, state }
 }
 
+const hung = (state: EditorState, name: string, parent: string) => {
+  const [layerId, parentId] = [name, parent].map((one) => layerNamed(state, one).id)
+  return { id: 'layer.parent.set', params: { layerId, parentId } }
+}
+
 const list = async (state: EditorState) => {
   const { result } = await callTool('list_graphic', {}, state)
   return result.layers as Record<string, unknown>[]
@@ -123,6 +128,16 @@ describe('in a graphic', () => {
     const at = async (time: number) => (await list({ ...flown.state, playheadPosition: time })).at(-1)
     expect(await at(0)).toMatchObject({ x: 100, y: 490 })
     expect(await at(1)).toMatchObject({ x: 100, y: 0 })
+  })
+
+  test('what hangs on something that flies in is placed where it will be seen, whatever the playhead shows', async () => {
+    const { state } = await calls([
+      ['draw', { script: 'rect Balken 300 800 600 100 x:-700>300@0+1:out\nrect Box 400 820 40 40' }],
+      ['gfx_run_command', (now) => hung(now, 'Box', 'Balken')],
+      ['update_shape', (now) => ({ id: layerNamed(now, 'Box').id, x: 500 })],
+    ])
+    const [, , x] = layerWorldMatrix(compOf(state), layerNamed(state, 'Box').id, 2 * SECOND)
+    expect(x).toBe(520)
   })
 
   test('a camera tells of a ground that it should leave and nobody has drawn', async () => {
