@@ -9,11 +9,24 @@ export function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal):
   })
 }
 
+const LOOKS = 20
+
+/** Like `setTimeout`, but what the computer sleeps through doesn't count: nobody could answer then. */
+export function whenAwakeFor(ms: number, run: () => void): ReturnType<typeof setInterval> {
+  let looks = 0
+  const timer = setInterval(() => {
+    if (++looks < LOOKS) return
+    clearInterval(timer)
+    run()
+  }, ms / LOOKS)
+  return timer
+}
+
 /** Waits for `work`, but only so long: then `late` answers, or says why it fails. The work itself is not ended. */
 export function inTime<Value>(work: Promise<Value>, ms: number, late: () => Value): Promise<Value> {
   let timer: ReturnType<typeof setTimeout>
   const limit = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, ms)
+    timer = whenAwakeFor(ms, resolve)
   })
   return Promise.race([work, limit.then(late)]).finally(() => clearTimeout(timer))
 }

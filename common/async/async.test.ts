@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { expect, test, vi } from 'vitest'
-import { abortableSleep, inLanes, untilAborted, within, withPatience, withStop } from '.'
+import { abortableSleep, inLanes, inTime, untilAborted, within, withPatience, withStop } from '.'
 
 test('a few are worked on at once, and the answers stand in order', async () => {
   let working = 0
@@ -84,4 +84,13 @@ test('a time limit ends what waits for it, also while memory is cleared up', asy
   const waiting = untilAborted(new Promise(() => {}), within(100, new AbortController().signal))
   await expect(waiting).rejects.toMatchObject({ name: 'TimeoutError' })
   clearInterval(clearing)
+})
+
+test('a limit doesn’t count what the computer sleeps through', async () => {
+  const begun = performance.now()
+  // Nothing runs meanwhile, and all timers are late at once.
+  setTimeout(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300))
+  const answer = new Promise((resolve) => setTimeout(() => setTimeout(resolve, 20, 'da'), 20))
+  expect(await inTime<unknown>(answer, 200, () => 'zu spät')).toBe('da')
+  expect(performance.now() - begun).toBeGreaterThan(300)
 })

@@ -14,7 +14,7 @@ afterEach(() => {
 })
 
 test('a large logo that a busy computer draws slowly is waited for, and one that took too long gets another try', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   let takes = 30_000
   const evaluate = vi.fn(() => new Promise((done) => setTimeout(done, takes, 'QQ==')))
   const draw = createDrawings({ openRenderWindow: async () => ({ evaluate }) as never })

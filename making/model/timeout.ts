@@ -1,3 +1,5 @@
+import { whenAwakeFor } from '@/common/async'
+
 /** How long one question may take. */
 export const SCRIPT_CALL_TIMEOUT_MS = 600_000
 
@@ -23,7 +25,7 @@ export const withCallTimeout = <T>(
 ): Promise<T> =>
   new Promise((resolve, reject) => {
     let isLost = false
-    const timer = setTimeout(async () => {
+    const timer = whenAwakeFor(limit, async () => {
       // From here on nothing counts, least of all that the call was ended: nobody has stopped it.
       isLost = true
       Promise.resolve()
@@ -32,7 +34,7 @@ export const withCallTimeout = <T>(
       const minutes = Math.round(limit / 60_000)
       const silent = `${label} hat nach ${minutes} Minuten nicht geantwortet. Läuft das Sprachmodell?`
       reject(new Error(`${silent} ${await addressText(address)}`))
-    }, limit)
+    })
     const settle =
       <Value>(end: (value: Value) => void) =>
       (value: Value) => {

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
+import { whenAwakeFor } from '@/common/async'
 import { jsonOrNull } from '@/common/basics'
 import type { OpenRecord } from '@/host/bridge/contract/records'
 import { createLineReader, EngineError } from '@/host/engines/child'
@@ -25,7 +26,7 @@ export async function runBlender(args: readonly string[], { onProgress, signal }
   let timer: NodeJS.Timeout | undefined
   const heard = () => {
     clearTimeout(timer)
-    timer = setTimeout(() => silence.abort(), SILENT_MS)
+    timer = whenAwakeFor(SILENT_MS, () => silence.abort())
   }
   let result: OpenRecord | undefined
   let failure: string | undefined

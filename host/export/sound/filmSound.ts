@@ -14,12 +14,12 @@ import { prepareAudioSegments } from './audioSegments'
 
 const PREFIX = '/__film-sound/'
 /** A page that mixes sends a piece every few seconds. */
-const SILENT_FOR_MS = 120_000
+const SILENT_FOR_S = 120
 
 interface Receiver {
   file: FileHandle
-  /** On a clock that stands still while the computer sleeps. */
-  heardAt: number
+  /** Seconds since the last piece, without those that the computer slept. */
+  silentFor: number
   onProgress?: (done: number) => void
 }
 
@@ -34,7 +34,7 @@ async function append(
 ): Promise<void> {
   if (!receiver || request.method !== 'POST') return void response.writeHead(receiver ? 405 : 404).end()
   for await (const chunk of request) await receiver.file.appendFile(chunk)
-  receiver.heardAt = performance.now()
+  receiver.silentFor = 0
   if (done !== null) receiver.onProgress?.(Number(done))
   response.writeHead(204).end()
 }
@@ -61,12 +61,12 @@ async function mixInto(
 ): Promise<ExportAudioMix | null> {
   const files = receiversOf(shell)
   const id = randomUUID()
-  const receiver = { file: await open(path, 'w'), heardAt: performance.now(), onProgress }
+  const receiver = { file: await open(path, 'w'), silentFor: 0, onProgress }
   files.set(id, receiver)
   let watch: NodeJS.Timeout | undefined
   const stalled = new Promise<never>((_, reject) => {
     watch = setInterval(() => {
-      if (performance.now() - receiver.heardAt > SILENT_FOR_MS) reject(new Error('the sound mix has stalled'))
+      if (++receiver.silentFor > SILENT_FOR_S) reject(new Error('the sound mix has stalled'))
     }, 1000)
   })
   try {

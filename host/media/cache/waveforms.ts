@@ -1,4 +1,5 @@
 import { dirname } from 'node:path'
+import { whenAwakeFor } from '@/common/async'
 import type { HandlerResult } from '@/common/results'
 import type { Waveform } from '@/host/bridge'
 import { ensureFolder, mayFail, messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
@@ -69,7 +70,7 @@ async function measure(path: string, sampleRate: number) {
   const meter = createLevelMeter()
   const stop = new AbortController()
   const fail = () => stop.abort(new Error('FFmpeg reads no further'))
-  let watch = setTimeout(fail, STANDSTILL_MS)
+  let watch = whenAwakeFor(STANDSTILL_MS, fail)
   let bytes = 0
   // What can't be read is told when it is decoded.
   const { microphones, pictureDelay } = await streamsOf(path).catch(() => ({
@@ -86,7 +87,7 @@ async function measure(path: string, sampleRate: number) {
       signal: stop.signal,
       onOutput: (chunk) => {
         clearTimeout(watch)
-        watch = setTimeout(fail, STANDSTILL_MS)
+        watch = whenAwakeFor(STANDSTILL_MS, fail)
         bytes += chunk.length
         if (bytes > MAX_DECODED_BYTES) stop.abort()
         else meter.push(chunk)

@@ -1,3 +1,4 @@
+import { whenAwakeFor } from '@/common/async'
 import { counted } from '@/common/basics'
 import type { VideoEngine } from '@/common/generation'
 import { ClipFault } from './faults'
@@ -27,7 +28,7 @@ export async function withStallBudget<Value>(
   const stalled = new Promise<never>((_, reject) => {
     const arm = () => {
       clearTimeout(timer)
-      timer = setTimeout(() => {
+      timer = whenAwakeFor(budgetMs, () => {
         const minutes = Math.round(budgetMs / 60_000)
         reject(
           new ClipFault(
@@ -35,7 +36,7 @@ export async function withStallBudget<Value>(
             `${label} hat ${counted(minutes, 'Minute', 'Minuten')} nicht geantwortet — Clip übersprungen.`,
           ),
         )
-      }, budgetMs)
+      })
     }
     signsOfLife = arm
     arm()
