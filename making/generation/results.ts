@@ -19,7 +19,6 @@ function shortened(name: string): string {
 
 /** What a result is, which may still lie at its service. */
 async function contentOf(address: string): Promise<Blob> {
-  if (!/^https?:/.test(address)) return (await fetch(address)).blob()
   const loaded = await loadMedia(address)
   if (loaded.ok) return loaded.blob
   throw new ServiceError('Der Dienst', `Das Ergebnis konnte nicht geladen werden (${loaded.status}).`)

@@ -9,15 +9,12 @@ import { readAnswer } from './answer'
 import { addressFault, getConfig } from './settings'
 
 /** What a system says of a connection to which nobody answers. */
-const AWAY = new Set([
-  ...['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'ETIMEDOUT'],
-  ...['EHOSTUNREACH', 'ENETUNREACH'],
-])
+const AWAY = /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH)$/
 
 type Fault = Pick<ModelCallFailure, 'code' | 'status'>
 
 const connectionFault = (error: unknown): Fault =>
-  AWAY.has((error as NodeJS.ErrnoException).code ?? '') ? { code: 'away' } : {}
+  AWAY.test((error as NodeJS.ErrnoException).code ?? '') ? { code: 'away' } : {}
 
 const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => ({
   ...(response_format ? { response_format } : {}),
