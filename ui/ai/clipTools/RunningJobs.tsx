@@ -1,12 +1,4 @@
-import { useState } from 'react'
-import {
-  IconButton,
-  PlainButton,
-  PopoverSurface,
-  ProgressBar,
-  Spinner,
-  usePopoverPosition,
-} from '@/ui/shell/kit'
+import { IconButton, PlainButton, PopoverSurface, ProgressBar, Spinner, usePopover } from '@/ui/shell/kit'
 import { cancelJob, type RunningJob, useRunningJobs } from './job'
 
 const JobRow = ({ tool, title, phase, progress }: RunningJob) => (
@@ -23,15 +15,12 @@ const JobRow = ({ tool, title, phase, progress }: RunningJob) => (
 )
 
 function JobsMenu({ jobs }: { jobs: readonly RunningJob[] }) {
-  const [isOpen, setOpen] = useState(false)
-  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 80 })
+  const { popover, trigger } = usePopover({ estimatedHeight: 80 })
   const label = jobs.length === 1 ? `${jobs[0]!.title} läuft` : `${jobs.length} KI-Werkzeuge laufen`
   return (
     <>
       <PlainButton
-        ref={popover.triggerRef}
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
+        {...trigger}
         className="flex h-8 items-center gap-2 rounded-full px-3 text-muted text-xs hover:bg-text/8 hover:text-text"
       >
         <Spinner inline size={13} />

@@ -1,5 +1,4 @@
-import { useState } from 'react'
-import { cx, Icon, PopoverSurface, SmallButton, usePopoverPosition } from '@/ui/shell/kit'
+import { cx, Icon, PopoverSurface, SmallButton, usePopover } from '@/ui/shell/kit'
 
 export const StateNote = ({ icon, title }: { icon: string; title: string }) => (
   <span role="status" title={title} aria-label={title} className="flex px-1 text-muted">
@@ -20,17 +19,14 @@ interface TroubleNoteProps {
 
 /** Says that the work isn't where people believe it to be; a click tells why and offers another try. */
 export function TroubleNote({ icon, label, text, isError = false, busy, onRetry }: TroubleNoteProps) {
-  const [isOpen, setOpen] = useState(false)
-  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 120 })
+  const { popover, trigger } = usePopover({ estimatedHeight: 120 })
   return (
     <span role="status" className="shrink-0">
       <SmallButton
-        ref={popover.triggerRef}
+        {...trigger}
         variant="ghost"
-        aria-expanded={isOpen}
         title={text}
         className={cx('whitespace-nowrap', isError ? 'text-error!' : 'text-warning!')}
-        onClick={() => setOpen(!isOpen)}
       >
         <Icon name={icon} size={14} />
         {label}

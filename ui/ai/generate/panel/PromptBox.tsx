@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { allowedDurations, durationRange, type VideoEngine } from '@/common/generation'
 import {
   cx,
@@ -8,7 +8,7 @@ import {
   MenuButton,
   PopoverSurface,
   Slider,
-  usePopoverPosition,
+  usePopover,
 } from '@/ui/shell/kit'
 import type { GenerationToolSpec, ModelOption } from '../tools'
 import type { GenerationAttachment, RunnerInput } from '../types'
@@ -50,19 +50,10 @@ interface DurationProps {
 function DurationControl({ label, value, engine, onChange }: DurationProps) {
   const [first = 0, second = 0] = allowedDurations(engine)
   const range = { ...durationRange(engine), step: Math.max(1, second - first) }
-  const [isOpen, setOpen] = useState(false)
-  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 64 })
+  const { popover, trigger, isOpen } = usePopover({ estimatedHeight: 64 })
   return (
     <>
-      <IconButton
-        ref={popover.triggerRef}
-        icon="timer"
-        size="xs"
-        active={isOpen}
-        aria-expanded={isOpen}
-        title={`${label}: ${value}s`}
-        onClick={() => setOpen(!isOpen)}
-      />
+      <IconButton {...trigger} icon="timer" size="xs" active={isOpen} title={`${label}: ${value}s`} />
       <PopoverSurface popover={popover} width={260} label={label} className="flex items-center gap-2 p-3">
         <div className="min-w-0 flex-1">
           <Slider label={label} value={value} {...range} onChange={onChange} />

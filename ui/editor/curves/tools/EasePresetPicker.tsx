@@ -8,7 +8,7 @@ import {
   PlainButton,
   PopoverSurface,
   SmallButton,
-  usePopoverPosition,
+  usePopover,
 } from '@/ui/shell/kit'
 import {
   deleteCustomEasePreset,
@@ -55,11 +55,9 @@ const CATEGORIES = [
 ]
 
 export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerProps) {
-  const [isOpen, setIsOpen] = useState(false)
   const [category, setCategory] = useState(ALL)
   const [custom, setCustom] = useState<EasePreset[]>([])
-  const close = () => setIsOpen(false)
-  const popover = usePopoverPosition(isOpen, close, { estimatedHeight: 320 })
+  const { popover, trigger, isOpen, close } = usePopover({ estimatedHeight: 320 })
   const reload = () => setCustom(loadCustomEasePresets())
   const all = [...EASE_PRESETS, ...custom]
   const save = async () => {
@@ -74,14 +72,13 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
   return (
     <>
       <SmallButton
-        ref={popover.triggerRef}
+        {...trigger}
         variant="ghost"
         title="Ease Presets"
-        aria-expanded={isOpen}
         className={isOpen ? 'bg-accent/15 text-accent' : undefined}
         onClick={() => {
           reload()
-          setIsOpen(!isOpen)
+          trigger.onClick()
         }}
       >
         Presets

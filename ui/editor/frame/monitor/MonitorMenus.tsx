@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import type { ActionPayload } from '@/common/editing'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
 import { COMPARISONS, captureReference, drawsRegion, SnapshotMenu } from '@/ui/editor/preview'
@@ -14,7 +13,7 @@ import {
   PopoverSurface,
   Slider,
   tickItem,
-  usePopoverPosition,
+  usePopover,
 } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -74,13 +73,12 @@ export function CompareMenu() {
   const mode = useEditorSelector((state) => state.comparisonMode ?? null)
   const split = useEditorSelector((state) => state.comparisonSplit ?? 0.5)
   const hasReference = useEditorSelector((state) => Boolean(state.comparisonReferenceFrame))
-  const [open, setOpen] = useState(false)
-  const popover = usePopoverPosition(open, () => setOpen(false), { estimatedHeight: 280 })
+  const { popover, trigger, close } = usePopover({ estimatedHeight: 280 })
   const percent = Math.round(split * 100)
 
   const setReference = async () => {
     // It lies over the picture.
-    setOpen(false)
+    close()
     const frame = await captureReference()
     if (!frame) return globalToast.error('Das Vorschaubild konnte nicht aufgenommen werden.')
     dispatch({ type: 'SET_COMPARISON_REFERENCE', payload: { frame } })
@@ -90,14 +88,12 @@ export function CompareMenu() {
   return (
     <>
       <IconButton
-        ref={popover.triggerRef}
+        {...trigger}
         icon="compare"
         size="xs"
         active={Boolean(mode)}
         title="Vergleichsansicht"
-        aria-expanded={open}
         aria-haspopup="menu"
-        onClick={() => setOpen(!open)}
       />
       <PopoverSurface popover={popover} width={224} role="menu" label="Vergleichsansicht">
         <MenuHeading>Vergleichsansicht</MenuHeading>
@@ -139,7 +135,7 @@ export function CompareMenu() {
             Referenz löschen
           </MenuRow>
         )}
-        <SnapshotMenu closeMenu={() => setOpen(false)} />
+        <SnapshotMenu closeMenu={close} />
       </PopoverSurface>
     </>
   )

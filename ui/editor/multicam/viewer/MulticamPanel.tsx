@@ -13,7 +13,7 @@ import {
   PopoverSurface,
   Slider,
   SmallButton,
-  usePopoverPosition,
+  usePopover,
   whenResized,
 } from '@/ui/shell/kit'
 import { anglesOf, columnsFor, cutAngleAt, MOST_ANGLES, shiftAt } from './angles'
@@ -25,31 +25,26 @@ const MOST_FRAMES = 15
 function CrossfadeButton() {
   const dispatch = useDispatch()
   const frames = useEditorSelector((state) => state.multicamCrossfadeFrames)
-  const [open, setOpen] = useState(false)
-  const popover = usePopoverPosition(open, () => setOpen(false), { align: 'right', estimatedHeight: 96 })
+  const { popover, trigger } = usePopover({ estimatedHeight: 96 })
   const change = (frames: number) =>
     dispatch({ type: 'SET_MULTICAM_CROSSFADE_SETTINGS', payload: { frames } })
   return (
     <>
       <PlainButton
-        ref={popover.triggerRef}
+        {...trigger}
         title="Audio-Crossfade-Einstellungen für Multicam-Schnitte"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
         className="h-7 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
       >
         XF
       </PlainButton>
-      {open && (
-        <PopoverSurface popover={popover} className="w-52 p-3 text-xs">
-          <Slider label="Crossfade (frames)" max={MOST_FRAMES} value={frames} onChange={change} />
-          <div className="mt-1 flex items-center justify-between text-muted">
-            <span>Off</span>
-            <InlineNumberField value={frames} unit="f" min={0} max={MOST_FRAMES} onChange={change} />
-            <span>{MOST_FRAMES}f</span>
-          </div>
-        </PopoverSurface>
-      )}
+      <PopoverSurface popover={popover} className="w-52 p-3 text-xs">
+        <Slider label="Crossfade (frames)" max={MOST_FRAMES} value={frames} onChange={change} />
+        <div className="mt-1 flex items-center justify-between text-muted">
+          <span>Off</span>
+          <InlineNumberField value={frames} unit="f" min={0} max={MOST_FRAMES} onChange={change} />
+          <span>{MOST_FRAMES}f</span>
+        </div>
+      </PopoverSurface>
     </>
   )
 }

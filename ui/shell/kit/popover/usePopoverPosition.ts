@@ -122,3 +122,12 @@ export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonEleme
   }
   return { triggerRef, popoverRef, pos, style, returnFocus }
 }
+
+/** A popover that a press on its trigger opens and closes. */
+export function usePopover(options?: PopoverOptions) {
+  const [isOpen, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  const popover = usePopoverPosition(isOpen, close, options)
+  const trigger = { ref: popover.triggerRef, 'aria-expanded': isOpen, onClick: () => setOpen(!isOpen) }
+  return { popover, trigger, isOpen, close }
+}

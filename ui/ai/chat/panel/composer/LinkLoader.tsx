@@ -1,12 +1,4 @@
-import { useState } from 'react'
-import {
-  Icon,
-  PopoverSurface,
-  SmallButton,
-  SmallIconButton,
-  Spinner,
-  usePopoverPosition,
-} from '@/ui/shell/kit'
+import { Icon, PopoverSurface, SmallButton, SmallIconButton, Spinner, usePopover } from '@/ui/shell/kit'
 import { useKept } from '@/ui/shell/store'
 import type { Slot } from '../../hook'
 import { type Download, linksOf, useChatLinks } from './linkQueue'
@@ -42,10 +34,9 @@ const LinkRow = ({ item, onBack, onAnyway, onStop }: LinkRowProps) => (
 )
 
 export function LinkLoader({ chatId, onDownload }: { chatId: string; onDownload: Download }) {
-  const [isOpen, setOpen] = useState(false)
   const [text, setText] = useKept(`${chatId} links`, '')
   const links = { ...useChatLinks(chatId), ...linksOf(chatId, onDownload) }
-  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220, align: 'left' })
+  const { popover, trigger } = usePopover({ estimatedHeight: 220, align: 'left' })
   const urls = linksIn(text)
   const hasFailed = links.items.some(({ error }) => error !== null)
   const take = (slot: Slot) => {
@@ -56,12 +47,7 @@ export function LinkLoader({ chatId, onDownload }: { chatId: string; onDownload:
   }
   return (
     <>
-      <SmallButton
-        ref={popover.triggerRef}
-        aria-expanded={isOpen}
-        title="Video über einen Link laden (TikTok, Instagram, YouTube, …)"
-        onClick={() => setOpen(!isOpen)}
-      >
+      <SmallButton {...trigger} title="Video über einen Link laden (TikTok, Instagram, YouTube, …)">
         {links.loading > 0 ? (
           <Spinner inline size={14} tone="current" />
         ) : (

@@ -1,7 +1,6 @@
-import { useState } from 'react'
 import { gradientCss, parseGradientStops } from '@/common/graphics'
 import { GradientEditor } from '@/ui/editor/kit'
-import { PlainButton, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { PlainButton, PopoverSurface, usePopover } from '@/ui/shell/kit'
 import { useGestureTransaction } from '../../editing'
 import type { EditorProps } from '../values/types'
 import { useShownValue } from '../values/useShownValue'
@@ -12,20 +11,17 @@ const CHECKERS =
 
 export function GradientStopsField({ property, name, set, locked }: EditorProps) {
   const value = String(useShownValue(property, true))
-  const [isOpen, setOpen] = useState(false)
   const transaction = useGestureTransaction()
-  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 150 })
+  const { popover, trigger } = usePopover({ estimatedHeight: 150 })
   const label = `${name} bearbeiten`
   return (
     <>
       <ValueLabel name={name} />
       <PlainButton
-        ref={popover.triggerRef}
+        {...trigger}
         label={label}
         aria-haspopup="dialog"
-        aria-expanded={isOpen}
         disabled={locked}
-        onClick={() => setOpen(!isOpen)}
         className="h-4! w-28 shrink-0 rounded! border border-line disabled:opacity-40"
         style={{ background: `${gradientCss(parseGradientStops(value))}, ${CHECKERS}` }}
       />
