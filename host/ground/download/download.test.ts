@@ -46,9 +46,10 @@ afterAll(() => {
 
 test('a download that broke off goes on where it stopped, and a whole file is asked for only once', async () => {
   breaksAfter = 200_000
-  await expect(fetchArtifact({ url: `${address}/file`, destPath, sha256 })).rejects.toThrow()
+  const signal = AbortSignal.timeout(500)
+  await expect(fetchArtifact({ url: `${address}/file`, destPath, sha256, signal })).rejects.toThrow()
   expect(await readdir(folder)).toEqual(['python.tar.gz.part'])
-  breaksAfter = Infinity
+  setTimeout(() => (breaksAfter = Infinity), 500)
   const phases: DownloadProgress[] = []
   const fetched = await fetchArtifact({
     url: `${address}/file`,
@@ -61,7 +62,7 @@ test('a download that broke off goes on where it stopped, and a whole file is as
   expect(phases.at(-1)).toMatchObject({ phase: 'done', fraction: 1, total: content.length })
   expect(content.equals(await readFile(destPath))).toBe(true)
   expect(await fetchArtifact({ url: `${address}/file`, destPath, sha256 })).toMatchObject({ cached: true })
-  expect(ranges).toHaveLength(2)
+  expect(ranges).toHaveLength(3)
 })
 
 test.each([

@@ -2,8 +2,9 @@ import { createWriteStream } from 'node:fs'
 import { rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { withPatience } from '@/common/async'
 import { attempt } from '@/common/basics'
-import { type HttpAnswer, send } from '@/host/ground/http'
+import { AGAIN_AFTER_MS, type HttpAnswer, isLineBroken, sendOnline } from '@/host/ground/http'
 import { ensureFolder } from '../ensureFolder'
 import { requireFreeDisk } from './disk'
 import { DownloadError } from './errors'
@@ -54,7 +55,11 @@ export async function fetchArtifact(artifact: Artifact): Promise<FetchedArtifact
   }
 
   const part = `${destPath}.part`
-  await loadPart(artifact, part, report)
+  await withPatience(() => loadPart(artifact, part, report), {
+    pauses: AGAIN_AFTER_MS,
+    signal,
+    isPassing: isLineBroken,
+  })
   if (sha256) {
     const actual = await digest(part)
     if (actual !== sha256) {
@@ -79,7 +84,7 @@ async function loadPart(artifact: Artifact, part: string, report: (progress: Dow
   await checkDisk(bytes)
 
   const headers = resume > 0 ? { Range: `bytes=${resume}-` } : {}
-  const answer = await send({ url, headers, signal, silence: SILENCE_MS })
+  const answer = await sendOnline({ url, headers, signal, silence: SILENCE_MS })
   if (answer.status === 416 && resume > 0) {
     answer.body.on('error', () => {}).destroy()
     if (isWhole(answer, resume)) return

@@ -2,4 +2,12 @@ export { connectionFailure } from './inWords'
 export { isSet, outsideOnly, requireOutside } from './outside'
 export { placeOf } from './place'
 export { askJson, linesOf, readBytes, readText, StatusError, textPieces, withoutKey } from './read'
-export { type HttpAnswer, type HttpRequest, send, sendOnline, TimeoutError } from './request'
+export {
+  AGAIN_AFTER_MS,
+  type HttpAnswer,
+  type HttpRequest,
+  isLineBroken,
+  send,
+  sendOnline,
+  TimeoutError,
+} from './request'

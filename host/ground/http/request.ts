@@ -166,6 +166,11 @@ export const sendOnline = (request: HttpRequest): Promise<HttpAnswer> =>
     isPassing: (error) => NO_NETWORK.includes((error as NodeJS.ErrnoException).code ?? ''),
   })
 
+/** What took long to make or to load gets so many further chances when the line breaks. */
+export const AGAIN_AFTER_MS = [2000, 5000, 15_000, 60_000]
+const BROKEN = ['ECONNRESET', 'EPIPE', 'ETIMEDOUT', 'ERR_STREAM_PREMATURE_CLOSE']
+export const isLineBroken = (error: unknown) => BROKEN.includes((error as NodeJS.ErrnoException).code ?? '')
+
 function timeLimit(ms: number, cancelled?: AbortSignal) {
   const controller = new AbortController()
   const cancel = () => controller.abort(cancelled?.reason)
