@@ -28,9 +28,13 @@ describe('keys', () => {
     ])
   })
 
-  test('leave their value behind when the last one goes', () => {
+  test('leave behind what is seen when the last one goes', () => {
     const work = turning().run('keys.delete', refs('k0', 'k2')).run('keys.delete', refs('k1'))
     expect(work.property('A', 'transform/rotation')).toMatchObject({ keys: [], value: 90 })
+    const whole = turning()
+      .at(1.5)
+      .run('keys.delete', refs('k0', 'k1', 'k2'))
+    expect(whole.property('A', 'transform/rotation')).toMatchObject({ keys: [], value: 135 })
   })
 
   test('are eased, held, and added where the playhead is', () => {

@@ -17,10 +17,10 @@ import type {
 } from '../model/types'
 import { propertyCommand } from './define'
 import { checkLayers } from './guards'
-import { copyLinkedPaths, layerForPath, writePropertyWithCopies } from './properties'
-import { command, type GraphicChange, type Needs, type Unchecked } from './registry'
+import { copyLinkedPaths, layerForPath, staticValueAt, writePropertyWithCopies } from './properties'
+import { command, type GraphicChange, type GraphicView, type Needs, type Unchecked } from './registry'
 import { updateComp, withLayers } from './updates'
-import { commandTick, setValueAtTime } from './values'
+import { commandTick, setValueAtTime, viewTime } from './values'
 
 export interface KeyRef {
   layerId: string
@@ -62,12 +62,19 @@ function editLayerKeys(
   refs: readonly KeyRef[],
   edit: KeyEdit,
   fps: FrameRate,
+  view: GraphicView,
 ): GraphicLayer {
   const chosen = new Map<string, Set<string>>()
   for (const { path, keyId } of refs) chosen.set(path, (chosen.get(path) ?? new Set()).add(keyId))
   const ready = [...chosen.keys()].reduce(layerForPath, layer)
   const next = [...withLinkedKeys(ready, chosen)].reduce(
-    (result, [path, ids]) => updatePropertyAt(result, path, (leaf) => edit(leaf, ids, fps)),
+    (result, [path, ids]) =>
+      updatePropertyAt(result, path, (leaf) => {
+        const edited = edit(leaf, ids, fps)
+        if (edited === leaf || edited.keys.length > 0) return edited
+        // What is seen stays when the last key goes.
+        return { ...edited, value: staticValueAt(ready, path, leaf, viewTime(view)) }
+      }),
     ready,
   )
   return next === ready ? layer : next
@@ -85,12 +92,12 @@ const keyCommand = <More extends object>(
     label,
     ...more,
     enabled: (doc, _view, params) => [() => checkRefs(doc, params), () => isValid(params)],
-    run: (doc, params) =>
+    run: (doc, params, view) =>
       updateComp(doc, params.compId, (comp) => {
         const edit = editOf(params)
         const layers = comp.layers.map((layer) => {
           const refs = params.keyRefs.filter(({ layerId }) => layerId === layer.id)
-          return refs.length > 0 ? editLayerKeys(layer, refs, edit, comp.fps) : layer
+          return refs.length > 0 ? editLayerKeys(layer, refs, edit, comp.fps, view) : layer
         })
         return withLayers(comp, layers)
       }),
@@ -110,10 +117,7 @@ const changeKeys =
 
 const deleteKeys: KeyEdit = (leaf, chosen) => {
   const keys = leaf.keys.filter(({ id }) => !chosen.has(id))
-  if (keys.length === leaf.keys.length) return leaf
-  // What the last key said stays.
-  const value = keys.length === 0 ? resolvedKeys(leaf)[0]!.v : leaf.value
-  return { ...leaf, keys, value }
+  return keys.length === leaf.keys.length ? leaf : { ...leaf, keys }
 }
 
 const moveKeys =
@@ -177,7 +181,7 @@ const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }
         'Der erste und der letzte Keyframe können nicht gleiten',
     ]
   },
-  change(layer, { layerId, path, keyIds, roving }, { comp }) {
+  change(layer, { layerId, path, keyIds, roving }, { comp, view }) {
     const refs = keyIds.map((keyId) => ({ layerId, path, keyId }))
     // A key that stops roving stays where it was seen.
     const edit: KeyEdit = (leaf, chosen) => {
@@ -186,7 +190,7 @@ const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }
         roving ? { ...key, roving: true } : { ...key, t: times.get(key.id)! },
       )(leaf, chosen, comp.fps)
     }
-    return editLayerKeys(layer, refs, edit, comp.fps)
+    return editLayerKeys(layer, refs, edit, comp.fps, view)
   },
 })
 
