@@ -7,7 +7,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { meantWith } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { type DrawnBox, fromCanvas, onCanvas } from './boxes'
-import { CanvasDrawing, listOf, pointOnCanvas } from './CanvasDrawing'
+import { CanvasDrawing, listOf } from './CanvasDrawing'
 import { type CropHandle, cropProps, croppedBy, isCroppable } from './crop'
 import type { HandToolProps } from './handwork/HandTool'
 import { draggedPart, hasHiddenPart } from './partDrag'
@@ -46,18 +46,14 @@ interface PartGesture {
 const DOUBLE_PRESS_MS = 400
 
 function CropSurface(props: HandToolProps & { clip: ActiveClip }) {
-  const { clip, clips, canvas, time, sceneAt, scale, pan } = props
+  const { clip, canvas, scale, pan } = props
   const { apply, beginGesture, dispatch, getState } = useEditor()
-  const surface = useRef<HTMLDivElement>(null)
-  const frame = useRef<SVGSVGElement>(null)
   const gesture = useRef<CropGesture | null>(null)
   const partGesture = useRef<PartGesture | null>(null)
   const lastPress = useRef(Number.NEGATIVE_INFINITY)
   const [draft, setDraft] = useState<Insets | null>(null)
   const measured = useDrawnBox(clip)
-  const unit = 1 / scale
-  const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)
-  const shift = useTransformGesture({ clips, canvas, time, sceneAt, unit, surface, toCanvas })
+  const { surface, frame, unit, toCanvas, ...shift } = useTransformGesture(props)
   const leave = () => dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
 
   useToolKeys(({ key, target }) => {

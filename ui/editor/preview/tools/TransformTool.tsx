@@ -5,7 +5,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { usePreviewScope } from '../panel/previewScope'
 import { clipAt, croppedBox, isSeenAt } from './boxes'
-import { CanvasDrawing, pointOnCanvas } from './CanvasDrawing'
+import { CanvasDrawing } from './CanvasDrawing'
 import { isCroppable } from './crop'
 import type { HandToolProps } from './handwork/HandTool'
 import { MotionPathOverlay } from './MotionPath'
@@ -30,28 +30,16 @@ export function TransformTool(props: HandToolProps) {
   return useEditorSelector(isPutAway) ? null : <TransformSurface {...props} />
 }
 
-function TransformSurface({ clips, canvas, time, sceneAt, scale, pan }: HandToolProps) {
+function TransformSurface(props: HandToolProps) {
+  const { clips, canvas, time, sceneAt, scale, pan } = props
   const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const selectedId = useEditorSelector((state) => state.selectedClipId)
-  const surface = useRef<HTMLDivElement>(null)
-  const frame = useRef<SVGSVGElement>(null)
   const lastPress = useRef<{ id?: string; at: number }>({ at: 0 })
   const selected = clips.find(({ id }) => id === selectedId)
   const whole = useDrawnBox(selected)
   const measured = selected && whole && croppedBox(whole, selected)
-  const unit = 1 / scale
-
-  const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)
-  const { live, begin, move, end } = useTransformGesture({
-    clips,
-    canvas,
-    time,
-    sceneAt,
-    unit,
-    surface,
-    toCanvas,
-  })
+  const { surface, frame, unit, toCanvas, live, begin, move, end } = useTransformGesture(props)
 
   const isLocked = ({ id }: ActiveClip) => heldClips(getState().tracks).has(id)
   const select = (clip: ActiveClip | undefined) => {
