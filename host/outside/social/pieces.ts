@@ -9,7 +9,7 @@ import type { Posting } from './types'
 export const PIECE_BYTES = 8 * 1024 ** 2
 const SILENCE_MS = 120_000
 /** A connection that breaks off, and a platform that is busy, get some more chances for a piece. */
-const PAUSES_MS = [1000, 4000, 15_000]
+const PAUSES_MS = [1000, 4000, 15_000, 60_000, 240_000]
 const CHANGED = 'Die Videodatei hat sich während des Hochladens geändert.'
 
 interface Upload {
