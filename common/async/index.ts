@@ -62,27 +62,34 @@ export function createGate(most: number) {
   }
 }
 
-interface Patience {
+interface Patience<Result> {
   /** Milliseconds before each further try. */
   pauses: readonly number[]
   /** Whether it may go better a moment later, such as after "too many requests". */
-  isPassing: (error: unknown) => boolean
+  isPassing?: (error: unknown) => boolean
+  /** The same of an answer; the last one counts, whatever it is. */
+  isBusy?: (answer: Result) => boolean
   signal?: AbortSignal
-  onPause?: (error: unknown, pauseMs: number) => void
+  /** Gets what failed, if anything did. */
+  onPause?: (error: unknown) => void
 }
 
 /** Tries something again while what went wrong can pass. */
 export async function withPatience<Result>(
   work: () => Promise<Result>,
-  { pauses, isPassing, signal, onPause }: Patience,
+  { pauses, isPassing, isBusy, signal, onPause }: Patience<Result>,
 ): Promise<Result> {
-  for (const ms of pauses)
+  for (const ms of pauses) {
+    let failure: unknown
     try {
-      return await work()
+      const answer = await work()
+      if (!isBusy?.(answer)) return answer
     } catch (error) {
-      if (signal?.aborted || !isPassing(error)) throw error
-      onPause?.(error, ms)
-      await abortableSleep(ms, signal)
+      if (signal?.aborted || !isPassing?.(error)) throw error
+      failure = error
     }
+    onPause?.(failure)
+    await abortableSleep(ms, signal)
+  }
   return work()
 }

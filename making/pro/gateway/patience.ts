@@ -1,4 +1,4 @@
-import { abortableSleep } from '@/common/async'
+import { withPatience } from '@/common/async'
 
 const BUSY = 429
 const PAUSES_MS = [5000, 15_000, 30_000, 60_000]
@@ -14,15 +14,13 @@ export interface Waiting {
 }
 
 /** A busy gateway has done nothing yet: it is asked the same again. The last answer counts, whatever it is. */
-export async function whileBusy<Answer extends { status: number }>(
+export const whileBusy = <Answer extends { status: number }>(
   ask: () => Promise<Answer>,
   { signal, onBusy }: Waiting,
-): Promise<Answer> {
-  for (const pause of onBusy ? TOLD_PAUSES_MS : PAUSES_MS) {
-    const answer = await ask()
-    if (answer.status !== BUSY) return answer
-    onBusy?.()
-    await abortableSleep(pause, signal)
-  }
-  return ask()
-}
+): Promise<Answer> =>
+  withPatience(ask, {
+    pauses: onBusy ? TOLD_PAUSES_MS : PAUSES_MS,
+    isBusy: ({ status }) => status === BUSY,
+    signal,
+    onPause: onBusy,
+  })

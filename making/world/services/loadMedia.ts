@@ -1,4 +1,4 @@
-import { sleep } from '@/common/basics'
+import { withPatience } from '@/common/async'
 import { isMessage } from '@/common/media'
 
 interface Refused {
@@ -16,16 +16,11 @@ function refused(error: string): Refused {
   return { ok: false, status: status ? Number(status) : error }
 }
 
-async function patiently<Loaded extends { ok: true }>(
-  load: () => Promise<Loaded | Refused>,
-): Promise<Loaded | Refused> {
-  for (const pause of AGAIN_AFTER_MS) {
-    const loaded = await load()
-    if (loaded.ok || Number(loaded.status) < 500) return loaded
-    await sleep(pause)
-  }
-  return load()
-}
+const patiently = <Loaded extends { ok: true }>(load: () => Promise<Loaded | Refused>) =>
+  withPatience(load, {
+    pauses: AGAIN_AFTER_MS,
+    isBusy: (loaded) => !loaded.ok && !(Number(loaded.status) < 500),
+  })
 
 /** Loads a file through the host: most servers let no page read theirs. */
 export async function loadMedia(address: string): Promise<LoadedMedia> {

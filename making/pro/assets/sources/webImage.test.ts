@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { wikimediaTurn } from './webImage'
 
 test('the encyclopedia gets one question at a time, and a rest when it asks for one', async () => {
@@ -12,9 +12,12 @@ test('the encyclopedia gets one question at a time, and a rest when it asks for 
     if (address === 'busy' && refusals-- > 0) return { ok: false as const, error: 'HTTP 429' }
     return { ok: true as const, bytes: new Uint8Array(1), contentType: address }
   })
-  const rests: number[] = []
-  const ask = wikimediaTurn(load, async (ms) => void rests.push(ms))
-  const answers = await Promise.all(['a', 'busy', 'b'].map(ask))
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const begin = Date.now()
+  const asked = Promise.all(['a', 'busy', 'b'].map(wikimediaTurn(load)))
+  await vi.runAllTimersAsync()
+  const answers = await asked
   expect(answers.map((answer) => answer.ok && answer.contentType)).toEqual(['a', 'busy', 'b'])
-  expect([most, rests]).toEqual([1, [2000, 4000, 8000]])
+  expect([most, Date.now() - begin]).toEqual([1, 2000 + 4000 + 8000])
 })

@@ -1,8 +1,9 @@
-import { createLine } from '@/common/async'
-import { oneLine, sleep } from '@/common/basics'
+import { createLine, withPatience } from '@/common/async'
+import { messageOf, oneLine } from '@/common/basics'
 import {
   defaultFetchBytes,
   type FetchBytes,
+  type Fetched,
   lookupCommons,
   lookupWikipedia,
   searchWikipedia,
@@ -17,22 +18,13 @@ const TOO_MANY = /\b429\b|too many requests/i
 const inTurn = createLine()
 
 /** The encyclopedia answers one question at a time, and rests when it says so. */
-export function wikimediaTurn(
-  fetchBytes: FetchBytes,
-  pause: (ms: number) => Promise<unknown> = sleep,
-): FetchBytes {
-  const ask = async (address: string) => {
-    for (const wait of RETRY_MS) {
-      const answer = await fetchBytes(address).catch((error: Error) => {
-        if (!TOO_MANY.test(error.message)) throw error
-        return { ok: false as const, error: error.message }
-      })
-      if (answer.ok || !TOO_MANY.test(answer.error)) return answer
-      await pause(wait)
-    }
-    return fetchBytes(address)
+export function wikimediaTurn(fetchBytes: FetchBytes): FetchBytes {
+  const patience = {
+    pauses: RETRY_MS,
+    isPassing: (error: unknown) => TOO_MANY.test(messageOf(error)),
+    isBusy: (answer: Fetched) => !answer.ok && TOO_MANY.test(answer.error),
   }
-  return (address) => inTurn(() => ask(address))
+  return (address) => inTurn(() => withPatience(() => fetchBytes(address), patience))
 }
 
 /** A picture of the encyclopedia or its archive; null without one. */
