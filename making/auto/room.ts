@@ -36,10 +36,11 @@ async function waitForFreeMemory(
     return memory && Number.isFinite(memory.availableMb) ? memory : null
   }
   let memory = await read()
-  const begin = Date.now()
+  const begin = performance.now()
   let most = { room: memory ? roomIn(memory) : 0, at: begin }
   let hasTold = false
-  const isWorthWaiting = () => Date.now() - begin < MEMORY_WAIT_MS && Date.now() - most.at < STILL_MS
+  const isWorthWaiting = () =>
+    performance.now() - begin < MEMORY_WAIT_MS && performance.now() - most.at < STILL_MS
   while (memory && isShort(memory) && isWorthWaiting()) {
     const summary = `Wenig Arbeitsspeicher frei (${gigabytes(memory.availableMb)} von ${gigabytes(memory.totalMb)} GB) — wartet…`
     if (onEvent) onEvent({ stage: 'queue', status: 'running', summary })
@@ -47,7 +48,7 @@ async function waitForFreeMemory(
     hasTold = true
     await abortableSleep(MEMORY_POLL_MS, signal)
     memory = (await read()) ?? memory
-    if (roomIn(memory) > most.room + LEAST_GAIN_MB) most = { room: roomIn(memory), at: Date.now() }
+    if (roomIn(memory) > most.room + LEAST_GAIN_MB) most = { room: roomIn(memory), at: performance.now() }
   }
   if (memory && isShort(memory))
     tell({

@@ -29,8 +29,8 @@ interface FreeCard {
 /** Waits until the server has no job and enough of the card's memory is free. */
 export async function waitForGpu(options: WaitOptions = {}): Promise<FreeCard> {
   const { needMb = 0, signal, onEvent, timeoutMs = Infinity, label = 'GPU' } = options
-  const begin = Date.now()
-  const waitedMs = () => Date.now() - begin
+  const begin = performance.now()
+  const waitedMs = () => performance.now() - begin
   let reason = ''
   let lastSaid = ''
   const say = (summary: string) => {
@@ -54,8 +54,8 @@ export async function waitForGpu(options: WaitOptions = {}): Promise<FreeCard> {
     if (!ok || vramFreeMb == null) return { vramFreeMb: null, waitedMs: waitedMs() }
     if (vramFreeMb >= needMb) return { vramFreeMb, waitedMs: waitedMs() }
     if (grace-- > 0) return null
-    if (Date.now() - tenantsReadAt >= TENANTS_EVERY_MS) {
-      tenantsReadAt = Date.now()
+    if (performance.now() - tenantsReadAt >= TENANTS_EVERY_MS) {
+      tenantsReadAt = performance.now()
       tenants = describeTenants(await globalThis.desktopApi?.gpuFit.tenants().catch(() => []))
     }
     const who = tenants || 'Ein anderer Prozess belegt die Grafikkarte…'

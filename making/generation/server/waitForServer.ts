@@ -35,16 +35,16 @@ export async function waitForServerBack({
 }: WaitOptions = {}): Promise<boolean> {
   const host = start === undefined ? await hostServer() : undefined
   const startServer = start ?? (host && (() => host.start()))
-  const begin = Date.now()
+  const begin = performance.now()
   let sawStart = false
   let hasRestarted = false
-  while (Date.now() - begin < timeoutMs) {
+  while (performance.now() - begin < timeoutMs) {
     const now = await status().catch(() => null)
     if (!now) return false
     if (now.starting) sawStart = true
     if (now.running && (await probeServer()).ok) return true
     if (now.installed === false && !now.running && !now.starting) return false
-    if (!now.starting && !now.running && !sawStart && Date.now() - begin >= RESTART_AFTER_MS) {
+    if (!now.starting && !now.running && !sawStart && performance.now() - begin >= RESTART_AFTER_MS) {
       if (hasRestarted || !startServer) return false
       sayWaiting('ComfyUI wurde beendet — wird neu gestartet…', onEvent)
       hasRestarted = true

@@ -17,9 +17,9 @@ export function followLocalServer(look: () => void): () => void {
     if (isOver) return
     look()
     clearTimeout(timer)
-    if (!ok && Date.now() < until) timer = setTimeout(() => void ask(until, true), LOOKS_EVERY_MS)
+    if (!ok && performance.now() < until) timer = setTimeout(() => void ask(until, true), LOOKS_EVERY_MS)
   }
-  const begin = () => void ask(Date.now() + LOOKS_FOR_MS)
+  const begin = () => void ask(performance.now() + LOOKS_FOR_MS)
   begin()
   addEventListener('focus', begin)
   return () => {

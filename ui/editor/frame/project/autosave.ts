@@ -13,14 +13,14 @@ interface AutosaveOptions {
 
 const isBackupDue = (last: number) =>
   editorSettings.get('project.createBackups') !== false &&
-  Date.now() - last >= (Number(editorSettings.get('project.backupInterval')) || 300) * 1000
+  performance.now() - last >= (Number(editorSettings.get('project.backupInterval')) || 300) * 1000
 
 /** Saves a while after the last edit, and at the latest after the interval that the user set. */
 export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): () => void {
   let afterEdit: ReturnType<typeof setTimeout> | null = null
   let latest: ReturnType<typeof setTimeout> | null = null
   let hasEnded = false
-  let backedUpAt = Date.now()
+  let backedUpAt = performance.now()
   const clear = () => {
     if (afterEdit) clearTimeout(afterEdit)
     if (latest) clearTimeout(latest)
@@ -31,7 +31,7 @@ export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): ()
     if (!isDirty()) return
     const keepsVersion = isBackupDue(backedUpAt)
     void save(keepsVersion).then((isSaved) => {
-      if (isSaved && keepsVersion) backedUpAt = Date.now()
+      if (isSaved && keepsVersion) backedUpAt = performance.now()
       if (!isSaved && !hasEnded) afterEdit ??= setTimeout(run, AFTER_FAILURE_MS)
     })
   }
