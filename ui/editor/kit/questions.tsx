@@ -9,7 +9,6 @@ interface Question {
   title: string
   text?: string
   confirmLabel?: string
-  danger?: boolean
 }
 
 interface TextQuestion extends Question {
