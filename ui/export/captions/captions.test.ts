@@ -156,7 +156,7 @@ test.each([
 })
 
 test('line 21 writes likenesses of what it lacks, in up to four rows, and says what has none', () => {
-  expect(sccRows('„Na“ – gut … 5 €').rows).toEqual(['"Na" - gut ... 5 EUR'])
+  expect(sccRows('„Na“ – cœur … 5 €').rows).toEqual(['"Na" - coeur ... 5 EUR'])
   const said = 'Am Abend zieht der Fischer sein Netz aus dem Wasser, und es ist leer.'
   const rows = ['Am Abend zieht der Fischer sein', 'Netz aus dem Wasser, und es ist', 'leer.']
   expect(sccRows(said)).toEqual({ rows, left: '' })

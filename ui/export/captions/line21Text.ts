@@ -51,6 +51,8 @@ const LIKE: readonly [RegExp, string][] = [
   [/[‐-―−]/g, '-'],
   [/…/g, '...'],
   [/€/g, 'EUR'],
+  [/œ/g, 'oe'],
+  [/Œ/g, 'OE'],
   [/[♩♫♬]/g, '♪'],
   [/\p{Cf}|\ufe0f/gu, ''],
 ]
