@@ -163,6 +163,7 @@ test('every utterance begins a caption, and a batch needs its id', () => {
   ])
   expect(() => wordsToCaptionClips({ words: [], batchId: '' })).toThrow('batchId is required')
   expect(captionTitle('x'.repeat(26))).toBe(`${'x'.repeat(22)}…`)
+  expect(captionTitle(`x${'🎬'.repeat(13)}`)).toBe(`x${'🎬'.repeat(10)}…`)
 })
 
 describe('captions of spoken lines', () => {

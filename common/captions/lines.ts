@@ -10,6 +10,7 @@ import {
   wordsToCaptionClips,
 } from './overlays'
 import { spreadWords } from './timed'
+import { captionTitle } from './title'
 
 const DEFAULT_WORDS_PER_LINE = 7
 
@@ -207,7 +208,7 @@ export function buildTitleClip({ title, subtitle = '', batchId, durationS = 3 }:
     id: `clip_title_${batchId}`,
     type: 'text',
     groupId: batchId,
-    title: (lines[0] ?? '').slice(0, 25),
+    title: captionTitle(lines[0] ?? ''),
     start: 0,
     duration: Math.max(durationS, 1),
     props: {

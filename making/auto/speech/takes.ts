@@ -1,4 +1,4 @@
-import { median, oneLine, withComma } from '@/common/basics'
+import { clipText, median, oneLine, withComma } from '@/common/basics'
 import type { AudioVerdict } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import type { HandlerResult } from '@/common/results'
@@ -99,14 +99,11 @@ export function checkTakes(lines: readonly CheckedLine[], recordings: Recordings
 
 export type TakeFailure = ReturnType<typeof checkTakes>[number]
 
-const LONGEST_QUOTE = 40
-
 /** For people; `hints` say why a line was not recorded. */
 export const failureText = (
   { lineId, text, faults }: TakeFailure,
   hints: Readonly<Record<string, string>> = {},
 ): string => {
-  const quote = text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE - 1)}…` : text
   const hint = hints[lineId] ? ` — ${hints[lineId]}` : ''
-  return `„${quote}“: ${faults.join(', ')}${hint}`
+  return `„${clipText(text, 40)}“: ${faults.join(', ')}${hint}`
 }

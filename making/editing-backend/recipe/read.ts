@@ -1,3 +1,4 @@
+import { captionTitle } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { DuzRecipe, RecipeSource, RecipeText } from '@/common/recipe'
 import { isCaption, overlayId, preservedFieldsOf } from './preserved'
@@ -9,8 +10,6 @@ function spanOf({ start_time, end_time }: { start_time?: number; end_time?: numb
   return { start, duration: Math.max(0, numberOr(end_time, start) - start) }
 }
 
-const TITLE_LETTERS = 22
-
 function textClip(overlay: RecipeText, index: number): TimelineClip {
   const { content = '', props, style, group_id } = overlay
   const clip = { id: overlayId(overlay, index), type: 'text' as const, ...spanOf(overlay), keyframes: {} }
@@ -18,7 +17,7 @@ function textClip(overlay: RecipeText, index: number): TimelineClip {
   return {
     ...clip,
     ...(typeof group_id === 'string' && { groupId: group_id }),
-    title: content.length > TITLE_LETTERS + 3 ? `${content.slice(0, TITLE_LETTERS)}…` : content,
+    title: captionTitle(content),
     props: structuredClone(props ?? { text: content }),
   }
 }

@@ -1,4 +1,4 @@
-import { counted, firstOf } from '@/common/basics'
+import { clipText, counted, firstOf } from '@/common/basics'
 import type { OwnClip } from '@/common/plan'
 import type { NarrationQuestions } from '@/making/pro/assets/narration'
 import type { RunPlanInput } from '@/making/pro/plan'
@@ -17,7 +17,7 @@ const named = (clips: readonly OwnClip[]) =>
 const quoted = (lines: readonly string[]) =>
   lines
     .slice(0, MOST_LINES)
-    .map((line) => `„${line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)} …` : line}“`)
+    .map((line) => `„${clipText(line, LONGEST_LINE)}“`)
     .join(', ') + (lines.length > MOST_LINES ? ' …' : '')
 
 const AGAIN = {

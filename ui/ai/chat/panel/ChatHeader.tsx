@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
+import { clipText } from '@/common/basics'
 import { Icon, IconButton, PanelHeader, SmallButton } from '@/ui/shell/kit'
 import type { AIChat } from '../hook'
 
-const LONGEST_LABEL = 20
+const LONGEST_LABEL = 21
 
 function labelHint({ activeChatMeta: { isProject, isDraft, label } }: AIChat): string {
   if (isProject) return `Chat zum Projekt „${label}“`
@@ -19,15 +20,10 @@ interface ChatHeaderProps {
 
 export function ChatHeader({ chat, extras, isListOpen, onOpenList, onOpenProject }: ChatHeaderProps) {
   const path = chat.chatList.find(({ id }) => id === chat.chatId)?.projectPath
-  const { label } = chat.activeChatMeta
   return (
     <PanelHeader
       title="KI-Chat"
-      subtitle={
-        <span title={labelHint(chat)}>
-          {label.length > LONGEST_LABEL ? `${label.slice(0, LONGEST_LABEL)}…` : label}
-        </span>
-      }
+      subtitle={<span title={labelHint(chat)}>{clipText(chat.activeChatMeta.label, LONGEST_LABEL)}</span>}
       leading={
         <span data-beside-field="">
           <IconButton icon="left_panel_open" title="Alle Chats" active={isListOpen} onClick={onOpenList} />

@@ -1,3 +1,4 @@
+import { clipText } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { CastEntity } from '@/common/voices'
 import type { ScriptLine } from '@/making/voices'
@@ -50,8 +51,7 @@ export interface FailedLine {
 /** Which lines were not spoken, and why; and that the others are there. */
 export function failedLines(failures: readonly FailedLine[]): string {
   const told = failures.map(
-    ({ lineId, text, error }) =>
-      `Zeile ${lineId} („${text.length > 40 ? `${text.slice(0, 38)}…` : text}“): ${plain(error)}`,
+    ({ lineId, text, error }) => `Zeile ${lineId} („${clipText(text, 40)}“): ${plain(error)}`,
   )
   return `Die Aufnahme liegt bei den Medien, aber nicht alles ist gesprochen. ${told.join(' ')}`
 }
