@@ -8,6 +8,12 @@ test('the window opens, reaches the host and leaves nothing behind', async () =>
   const app = await startApp()
   const info = await app.page.evaluate(() => desktopApi!.system.getInfo())
   expect(info.userDataPath).toBe(app.userData)
+
+  // A touchpad's pinch is for the page, which alone knows what to enlarge.
+  const browser = await app.page.createCDPSession()
+  const pinch = { x: 300, y: 300, scaleFactor: 2, gestureSourceType: 'mouse' } as const
+  await browser.send('Input.synthesizePinchGesture', pinch)
+  expect(await app.page.evaluate(() => visualViewport!.scale)).toBe(1)
   await app.stop()
 })
 

@@ -12,6 +12,8 @@ const ALWAYS = [
   '--disable-extensions',
   '--disable-field-trial-config',
   '--disable-infobars',
+  // A page says that a touchpad's pinch is its own, and doesn't enlarge the window with half of it out of reach.
+  '--blink-settings=viewportEnabled=true,viewportMetaEnabled=true',
   '--disable-popup-blocking',
   '--disable-prompt-on-repost',
   '--disable-quic',
