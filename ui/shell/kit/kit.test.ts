@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { formatBytes } from '@/common/basics'
 import { formatElapsed } from './elapsed'
-import { holdPointer, isPointerHeld } from './events'
+import { holdPointer, isPointerHeld, wheelZoom } from './events'
 import { stepDecimals, typedNumber } from './form/numberText'
 import { logSliderPosition, logSliderValue } from './form/sliderScale'
 import { throttle } from './form/useThrottledCallback'
@@ -154,3 +154,12 @@ it('a hand that trembles in a click drags nothing, and Escape puts back what is 
   window.dispatchEvent(new Event('lostpointercapture'))
   expect([moves, ends]).toEqual([[30, 11, 10], [true]])
 })
+
+it.each([
+  ['a wheel that turns by one step', [-120], 1.15],
+  ['three steps that come as one', [-300], 1.15 ** 3],
+  ['a step back', [100], 1 / 1.15],
+  ['fingers that spread to twice their distance', Array(20).fill((-100 * Math.LN2) / 20), 2],
+])('%s enlarges as far', (_, turns, factor) =>
+  expect(turns.reduce((size, turn) => size * wheelZoom(turn), 1)).toBeCloseTo(factor),
+)

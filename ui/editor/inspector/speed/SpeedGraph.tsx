@@ -4,7 +4,7 @@ import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
 import { endingAll } from '@/common/store'
 import { focusPoint, useHeldStep } from '@/ui/editor/kit'
-import { alone, listen, whenResized } from '@/ui/shell/kit'
+import { alone, listen, wheelZoom, whenResized } from '@/ui/shell/kit'
 import {
   type CurveWindow,
   curveHeightToRate,
@@ -92,7 +92,7 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
       const room = Math.max(1, whole - MARGIN.left - MARGIN.right)
       if (event.ctrlKey || event.metaKey) {
         const anchor = (event.clientX - element.getBoundingClientRect().left - MARGIN.left) / room
-        onView(zoomedWindow(now, event.deltaY < 0 ? 1 / ZOOM : ZOOM, anchor))
+        onView(zoomedWindow(now, 1 / wheelZoom(event.deltaY, ZOOM), anchor))
       } else if (event.shiftKey)
         onView(movedWindow(now, ((event.deltaX || event.deltaY) / room) * (now.t1 - now.t0)))
       else return

@@ -3,9 +3,8 @@ import { clamp } from '@/common/basics'
 import type { Point } from '@/common/project'
 import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN, type Scales, scaleToFit } from '@/common/view'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { listen, useInnerSize } from '@/ui/shell/kit'
+import { listen, useInnerSize, wheelZoom } from '@/ui/shell/kit'
 
-const WHEEL_STEP = 1.0015
 const MIDDLE_BUTTON = 1
 /** Screen pixels of the picture that stay in sight however far it is moved. */
 const KEPT_IN_SIGHT = 48
@@ -65,7 +64,7 @@ export function useViewGestures(viewport: RefObject<HTMLElement | null>, view: C
       if (event.ctrlKey || event.metaKey) {
         event.preventDefault()
         const before = scale * devicePixelRatio * 100
-        const zoom = clamp(before * WHEEL_STEP ** -event.deltaY, PREVIEW_ZOOM_MIN, PREVIEW_ZOOM_MAX)
+        const zoom = clamp(before * wheelZoom(event.deltaY), PREVIEW_ZOOM_MIN, PREVIEW_ZOOM_MAX)
         const box = element.getBoundingClientRect()
         const around = (pointer: number, middle: number, shift: number) => {
           const distance = pointer - middle - shift

@@ -2,14 +2,13 @@ import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
-import { listen, whenResized } from '@/ui/shell/kit'
+import { listen, wheelZoom, whenResized } from '@/ui/shell/kit'
 import { HEADER_WIDTH, ROW_HEIGHT, RULER_HEIGHT, rowWindow, SUMMARY_HEIGHT, viewWindow } from '../geometry'
 import type { Stage } from '../stage'
 import { classifyWheel } from '../wheel'
 import { rowTops } from './rowTops'
 
 const SAVE_AFTER = 500
-const WHEEL_ZOOM = 1.15
 
 const keep = <T>(current: T, next: T): T => (shallowEqual(current, next) ? current : next)
 
@@ -158,8 +157,7 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
       event.preventDefault()
       if (kind === 'zoom') {
         anchor.pointer = Math.max(0, event.clientX - area.getBoundingClientRect().left - HEADER_WIDTH)
-        if (delta < 0) stage.editor.zoom.zoomIn(WHEEL_ZOOM)
-        else if (delta > 0) stage.editor.zoom.zoomOut(WHEEL_ZOOM)
+        stage.editor.zoom.zoomIn(wheelZoom(delta))
       } else if (kind === 'vertical') area.scrollTop += delta
       else area.scrollLeft += delta
     }

@@ -2,13 +2,12 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, us
 import { flushSync } from 'react-dom'
 import { clamp } from '@/common/basics'
 import type { Vec2 } from '@/common/graphics'
-import { listen, useInnerSize } from '@/ui/shell/kit'
+import { listen, useInnerSize, wheelZoom } from '@/ui/shell/kit'
 import { fitZoom, type ViewPlace } from '../hit'
 import { graphicViewStore, useGraphicView } from '../view'
 
 const LEAST_ZOOM = 0.02
 const MOST_ZOOM = 16
-const WHEEL_STEP = 1.0015
 
 /** So many steps across a composition: a picture that is moved is drawn anew only now and then. */
 const STEPS = 16
@@ -80,7 +79,7 @@ export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: num
       move([offset[0] - dx, offset[1] - dy])
       return
     }
-    const next = clamp(zoom * WHEEL_STEP ** -event.deltaY, LEAST_ZOOM, MOST_ZOOM)
+    const next = clamp(zoom * wheelZoom(event.deltaY), LEAST_ZOOM, MOST_ZOOM)
     const { left, top } = viewport.current!.getBoundingClientRect()
     enlarge(next, [event.clientX - left - roomX / 2, event.clientY - top - roomY / 2])
   })
