@@ -6,6 +6,7 @@ const film = { success: true, data: new Uint8Array([1]), contentType: 'video/mp4
 test.each([
   ['no data for 30 s (cdn, 30 s)', 2, true],
   ['Download failed: HTTP 503', 2, true],
+  ['Download failed: HTTP 429', 2, true],
   ['Download failed: HTTP 404', 1, false],
 ])(
   'a film that was paid for is loaded again after "%s" only where that can help',

@@ -19,7 +19,7 @@ function refused(error: string): Refused {
 const patiently = <Loaded extends { ok: true }>(load: () => Promise<Loaded | Refused>) =>
   withPatience(load, {
     pauses: AGAIN_AFTER_MS,
-    isBusy: (loaded) => !loaded.ok && !(Number(loaded.status) < 500),
+    isBusy: (loaded) => !loaded.ok && (loaded.status === 429 || !(Number(loaded.status) < 500)),
   })
 
 /** Loads a file through the host: most servers let no page read theirs. */
