@@ -143,7 +143,7 @@ export const isOffline = (error: unknown) => gotNoAnswer(error, IS_OFFLINE)
 export const isUnanswered = (error: unknown) => isOffline(error) || gotNoAnswer(error, NO_ANSWER)
 
 /** It takes longer, or is ready and could not be loaded; what a service has thrown away is gone for good. */
-const MAY_COME = /time-?out|timed out|zu lange|zeitüberschreitung|(download|no media)(?!.*\(4(?!08|29)\d\d\))/i
+const MAY_COME = /timed?[- ]?out|zu lange|zeitüberschreitung|(download|no media)(?!.*\(4(?!08|29)\d\d\))/i
 /** Its key has to be mended first, also where another account's knows nothing of the order, or it has no time. */
 const ASK_LATER = new Set([401, 403, 404, 408, 429])
 
