@@ -11,22 +11,25 @@ export function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal):
 
 const LOOKS = 20
 
-/** Like `setTimeout`, but what the computer sleeps through doesn't count: nobody could answer then. */
-export function whenAwakeFor(ms: number, run: () => void): ReturnType<typeof setInterval> {
+/**
+ * Like `setTimeout`, but what the computer sleeps through doesn't count: nobody could answer then. A sign of life gives
+ * the whole time again.
+ */
+export function whenSilent(ms: number, run: () => void) {
   let looks = 0
   const timer = setInterval(() => {
     if (++looks < LOOKS) return
     clearInterval(timer)
     run()
   }, ms / LOOKS)
-  return timer
+  return { timer, heard: () => void (looks = 0) }
 }
 
 /** Waits for `work`, but only so long: then `late` answers, or says why it fails. The work itself is not ended. */
 export function inTime<Value>(work: Promise<Value>, ms: number, late: () => Value): Promise<Value> {
   let timer: ReturnType<typeof setTimeout>
   const limit = new Promise<void>((resolve) => {
-    timer = whenAwakeFor(ms, resolve)
+    timer = whenSilent(ms, resolve).timer
   })
   return Promise.race([work, limit.then(late)]).finally(() => clearTimeout(timer))
 }

@@ -1,6 +1,6 @@
 import { abortableSleep } from './abort'
 
-export { abortableSleep, inTime, untilAborted, whenAwakeFor, within, withStop } from './abort'
+export { abortableSleep, inTime, untilAborted, whenSilent, within, withStop } from './abort'
 export { type Deferred, defer } from './deferred'
 export { doEach, fewOf } from './each'
 export { createKeyedQueue } from './keyedQueue'

@@ -1,4 +1,4 @@
-import { whenAwakeFor } from '@/common/async'
+import { whenSilent } from '@/common/async'
 
 /** How long one question may take. */
 export const SCRIPT_CALL_TIMEOUT_MS = 600_000
@@ -25,7 +25,7 @@ export const withCallTimeout = <T>(
 ): Promise<T> =>
   new Promise((resolve, reject) => {
     let isLost = false
-    const timer = whenAwakeFor(limit, async () => {
+    const { timer } = whenSilent(limit, async () => {
       // From here on nothing counts, least of all that the call was ended: nobody has stopped it.
       isLost = true
       Promise.resolve()

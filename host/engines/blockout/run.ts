@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
-import { whenAwakeFor } from '@/common/async'
+import { whenSilent } from '@/common/async'
 import { jsonOrNull } from '@/common/basics'
 import type { OpenRecord } from '@/host/bridge/contract/records'
 import { createLineReader, EngineError } from '@/host/engines/child'
@@ -23,11 +23,7 @@ const eventOf = (
 /** Runs the drawing script inside of Blender, without a window. */
 export async function runBlender(args: readonly string[], { onProgress, signal }: Listener<OpenRecord>) {
   const silence = new AbortController()
-  let timer: NodeJS.Timeout | undefined
-  const heard = () => {
-    clearTimeout(timer)
-    timer = whenAwakeFor(SILENT_MS, () => silence.abort())
-  }
+  const { timer, heard } = whenSilent(SILENT_MS, () => silence.abort())
   let result: OpenRecord | undefined
   let failure: string | undefined
   const readLine = (line: string) => {
@@ -40,7 +36,6 @@ export async function runBlender(args: readonly string[], { onProgress, signal }
   }
   const text = new StringDecoder('utf8')
   const read = createLineReader(readLine, LONGEST_LINE, () => {})
-  heard()
   const ended = await runProgram(
     (await status()).program,
     ['-b', '--factory-startup', '-P', join(sourceDir(), 'render.py'), '--', ...args],

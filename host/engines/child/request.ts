@@ -1,4 +1,4 @@
-import { defer, whenAwakeFor } from '@/common/async'
+import { defer, whenSilent } from '@/common/async'
 import { attempt } from '@/common/basics'
 import { EngineError, type SidecarMessage, type SidecarSettings } from './settings'
 
@@ -67,7 +67,7 @@ export function openRequest(
 
   const watch = () => {
     clearTimeout(stall)
-    if (longestSilence > 0) stall = whenAwakeFor(longestSilence, giveUp).unref()
+    if (longestSilence > 0) stall = whenSilent(longestSilence, giveUp).timer.unref()
   }
   const giveUp = () => {
     const silent = { command: cmd, stage: lastStage, minutes: Math.round(longestSilence / 60_000) }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { type FileHandle, open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
+import { defer, whenSilent } from '@/common/async'
 import type { ExportAudioMix } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import { messageOf } from '@/host/ground'
@@ -14,12 +15,11 @@ import { prepareAudioSegments } from './audioSegments'
 
 const PREFIX = '/__film-sound/'
 /** A page that mixes sends a piece every few seconds. */
-const SILENT_FOR_S = 120
+const SILENT_FOR_MS = 120_000
 
 interface Receiver {
   file: FileHandle
-  /** Seconds since the last piece, without those that the computer slept. */
-  silentFor: number
+  heard(): void
   onProgress?: (done: number) => void
 }
 
@@ -34,7 +34,7 @@ async function append(
 ): Promise<void> {
   if (!receiver || request.method !== 'POST') return void response.writeHead(receiver ? 405 : 404).end()
   for await (const chunk of request) await receiver.file.appendFile(chunk)
-  receiver.silentFor = 0
+  receiver.heard()
   if (done !== null) receiver.onProgress?.(Number(done))
   response.writeHead(204).end()
 }
@@ -61,21 +61,17 @@ async function mixInto(
 ): Promise<ExportAudioMix | null> {
   const files = receiversOf(shell)
   const id = randomUUID()
-  const receiver = { file: await open(path, 'w'), silentFor: 0, onProgress }
-  files.set(id, receiver)
-  let watch: NodeJS.Timeout | undefined
-  const stalled = new Promise<never>((_, reject) => {
-    watch = setInterval(() => {
-      if (++receiver.silentFor > SILENT_FOR_S) reject(new Error('the sound mix has stalled'))
-    }, 1000)
-  })
+  const file = await open(path, 'w')
+  const { promise: stalled, reject } = defer<never>()
+  const { timer, heard } = whenSilent(SILENT_FOR_MS, () => reject(new Error('the sound mix has stalled')))
+  files.set(id, { file, heard, onProgress })
   try {
     const question = `__exporter.renderAudio(${JSON.stringify(PREFIX + id)}, ${JSON.stringify(payload)})`
     return await Promise.race([window.evaluate<ExportAudioMix | null>(question), lost, stalled])
   } finally {
-    clearInterval(watch)
+    clearInterval(timer)
     files.delete(id)
-    await receiver.file.close()
+    await file.close()
   }
 }
 

@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { stat } from 'node:fs/promises'
 import { constants, setPriority } from 'node:os'
 import { basename, isAbsolute } from 'node:path'
-import { whenAwakeFor } from '@/common/async'
+import { whenSilent } from '@/common/async'
 import { attempt } from '@/common/basics'
 import { isDrawing } from '@/common/media'
 import { currentOwners } from './owner'
@@ -133,10 +133,10 @@ export async function runProgram(program: string, args: readonly string[], optio
     })
     for (const signal of signals) signal.addEventListener('abort', cancel)
     if (timeoutMs)
-      timer = whenAwakeFor(timeoutMs, () => {
+      timer = whenSilent(timeoutMs, () => {
         timedOutMs = timeoutMs
         child.kill('SIGKILL')
-      })
+      }).timer
     if (options.background && child.pid) {
       // It may have ended by now.
       attempt(() => setPriority(child.pid!, constants.priority.PRIORITY_BELOW_NORMAL))

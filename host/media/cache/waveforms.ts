@@ -1,5 +1,5 @@
 import { dirname } from 'node:path'
-import { whenAwakeFor } from '@/common/async'
+import { whenSilent } from '@/common/async'
 import type { HandlerResult } from '@/common/results'
 import type { Waveform } from '@/host/bridge'
 import { ensureFolder, mayFail, messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
@@ -70,7 +70,7 @@ async function measure(path: string, sampleRate: number) {
   const meter = createLevelMeter()
   const stop = new AbortController()
   const fail = () => stop.abort(new Error('FFmpeg reads no further'))
-  let watch = whenAwakeFor(STANDSTILL_MS, fail)
+  const { timer, heard } = whenSilent(STANDSTILL_MS, fail)
   let bytes = 0
   // What can't be read is told when it is decoded.
   const { microphones, pictureDelay } = await streamsOf(path).catch(() => ({
@@ -86,15 +86,14 @@ async function measure(path: string, sampleRate: number) {
     {
       signal: stop.signal,
       onOutput: (chunk) => {
-        clearTimeout(watch)
-        watch = whenAwakeFor(STANDSTILL_MS, fail)
+        heard()
         bytes += chunk.length
         if (bytes > MAX_DECODED_BYTES) stop.abort()
         else meter.push(chunk)
       },
     },
   )
-  clearTimeout(watch)
+  clearTimeout(timer)
   return { result, meter, isTooLong: bytes > MAX_DECODED_BYTES }
 }
 

@@ -1,4 +1,4 @@
-import { whenAwakeFor } from '@/common/async'
+import { defer, whenSilent } from '@/common/async'
 import { counted } from '@/common/basics'
 import type { VideoEngine } from '@/common/generation'
 import { ClipFault } from './faults'
@@ -23,25 +23,12 @@ export async function withStallBudget<Value>(
   { budgetMs, label, signal }: { budgetMs: number; label: string; signal: AbortSignal },
 ): Promise<Value> {
   const own = new AbortController()
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let signsOfLife = () => {}
-  const stalled = new Promise<never>((_, reject) => {
-    const arm = () => {
-      clearTimeout(timer)
-      timer = whenAwakeFor(budgetMs, () => {
-        const minutes = Math.round(budgetMs / 60_000)
-        reject(
-          new ClipFault(
-            'stalled',
-            `${label} hat ${counted(minutes, 'Minute', 'Minuten')} nicht geantwortet — Clip übersprungen.`,
-          ),
-        )
-      })
-    }
-    signsOfLife = arm
-    arm()
+  const { promise: stalled, reject } = defer<never>()
+  const { timer, heard } = whenSilent(budgetMs, () => {
+    const minutes = counted(Math.round(budgetMs / 60_000), 'Minute', 'Minuten')
+    reject(new ClipFault('stalled', `${label} hat ${minutes} nicht geantwortet — Clip übersprungen.`))
   })
-  const running = work(signsOfLife, AbortSignal.any([signal, own.signal]))
+  const running = work(heard, AbortSignal.any([signal, own.signal]))
   try {
     return await Promise.race([running, stalled])
   } catch (error) {

@@ -1,4 +1,4 @@
-import { whenAwakeFor } from '@/common/async'
+import { whenSilent } from '@/common/async'
 import { counted } from '@/common/basics'
 
 /** How long a run may show no sign of life. */
@@ -29,11 +29,11 @@ export function createStallWatchdog({ onStall }: { onStall(stall: Stall): void }
       last = what
       clearInterval(timer)
       if (waits > 0 || !live.has(watchdog)) return
-      timer = whenAwakeFor(STALL_MS, () => {
+      timer = whenSilent(STALL_MS, () => {
         watchdog.stop()
         stall = { silentMs: STALL_MS, what: last }
         onStall(stall)
-      })
+      }).timer
     },
     /** The run waits for the user or for its turn. */
     async whileWaiting<T>(wait: Promise<T>): Promise<T> {
