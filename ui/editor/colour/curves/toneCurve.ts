@@ -1,4 +1,4 @@
-import { clamp, thousandths } from '@/common/basics'
+import { clamp, rounded, thousandths } from '@/common/basics'
 import type { Point } from '@/common/project'
 
 /** The graph is this many units wide and high. */
@@ -13,13 +13,11 @@ export const IDENTITY_CURVE: readonly Point[] = [
 export const isIdentityCurve = (points: readonly Point[]) =>
   points.length === 2 && points.every(({ x, y }, i) => x === i && y === i)
 
-const short = (value: number) => Number(value.toFixed(4))
-
 /** A path through the points in graph units that never swings beyond its peaks. */
 export function monotoneCurvePath(points: readonly Point[]): string {
   if (points.length < 2) return ''
   const at = points.map(({ x, y }) => ({ x: CURVE_VIEW_SIZE * x, y: CURVE_VIEW_SIZE * (1 - y) }))
-  const text = ({ x, y }: Point) => `${short(x)} ${short(y)}`
+  const text = ({ x, y }: Point) => `${rounded(x, 4)} ${rounded(y, 4)}`
   if (at.length === 2) return `M ${text(at[0]!)} L ${text(at[1]!)}`
   const slopes = at.slice(1).map((point, i) => (point.y - at[i]!.y) / (point.x - at[i]!.x || 1))
   const tangents = at.map((_, i) => {
