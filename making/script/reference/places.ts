@@ -71,7 +71,7 @@ export function topSceneFrames({ sceneFrames }: Framed, count = 3): SceneFrame[]
     .slice(0, count)
 }
 
-const longWords = (text: string) => new Set(text.toLowerCase().match(/[a-zà-ÿ]{4,}/g) ?? [])
+const longWords = (text: string) => new Set(text.toLowerCase().match(/\p{L}{4,}/gu) ?? [])
 
 /** The frame whose description shares most words with a text. */
 function closestFrame(

@@ -105,7 +105,13 @@ test('names are heard in what people say to each other', () => {
   expect(names('Welcome, Lord Stark.')).toEqual(['address Lord Stark'])
   expect(names('Mr. President, please.')).toEqual(['address Mr. President'])
   expect(names('Thank you, Sarah.')).toEqual(['address Sarah'])
-  expect(['Thanks', "O'Neill", 'NASA', 'Mira'].map(isNameLike)).toEqual([false, false, false, true])
+  expect(['Thanks', "O'Neill", 'NASA', 'Mira', 'Łukasz'].map(isNameLike)).toEqual([
+    false,
+    false,
+    false,
+    true,
+    true,
+  ])
 })
 
 const people = [
@@ -118,9 +124,11 @@ test.each([
   ['2', 'Figure 2'],
   ['Dr. Weber', 'Weber'],
   ['f3', 'Marta'],
+  ['иван', 'Иван'],
   ['Figure 7', undefined],
 ])('"%s" means %s', (query, name) => {
-  expect(findReferencePerson(people, query)?.name).toBe(name)
+  const all = [...people, { label: 'F4', name: 'Иван' }]
+  expect(findReferencePerson(all, query)?.name).toBe(name)
 })
 
 const characters = (...list: object[]) =>

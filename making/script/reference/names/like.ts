@@ -10,18 +10,18 @@ export function isGenericLabel(text?: string | null): boolean {
 
 /** The letters of a name, however it is written. */
 export const nameKey = (text?: string | null): string =>
-  (text ?? '').toLowerCase().replace(/[^a-z0-9à-ÿ]/g, '')
+  (text ?? '').toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
 export function isNameLike(word: string): boolean {
   const name = word.replace(/^\P{L}+/u, '').replace(/[^\p{L}'’-]+$/u, '')
-  if (name.length < 3 || !/^[A-ZÀ-Þ]/.test(name) || /['’]/.test(name)) return false
+  if (name.length < 3 || !/^\p{Lu}/u.test(name) || /['’]/.test(name)) return false
   if ((name.match(/\p{Lu}/gu) ?? []).length > 1) return false
   const lower = name.toLowerCase()
   if (lower.endsWith('s') && COMMON_WORDS.has(lower.slice(0, -1))) return false
   return !NAME_STOP_WORDS.has(lower) && !COMMON_WORDS.has(lower)
 }
 
-const CAPITAL_WORD = "[A-ZÀ-Þ][\\p{L}'’-]*"
+const CAPITAL_WORD = "\\p{Lu}[\\p{L}'’-]*"
 const INTRODUCED = new RegExp(
   `(?<!\\p{L})(?:I am|I['’]m|[Mm]y name is|[Ii]ch hei(?:ß|ss)e|[Mm]ein Name ist)\\s+(${CAPITAL_WORD}(?:\\s+${CAPITAL_WORD})?)`,
   'u',
