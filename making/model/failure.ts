@@ -21,8 +21,6 @@ function reasonOf(body: string): string {
 type Failure = Pick<ModelCallFailure, 'error' | 'code' | 'status'>
 
 const NO_KEY = 'Das Sprachmodell nimmt den Schlüssel nicht an: Prüfe ihn in den Einstellungen unter „KI“.'
-const REFUSED =
-  'Das Sprachmodell nimmt gerade keine Anfragen an: Das Kontingent ist aufgebraucht, oder es waren zu viele auf einmal. Versuche es später noch einmal.'
 const NOT_READY = 'Das Sprachmodell ist noch nicht bereit oder überlastet. Versuche es gleich noch einmal.'
 
 const BY_CODE = {
@@ -36,11 +34,12 @@ const BY_STATUS: Readonly<Record<number, string>> = {
   401: NO_KEY,
   403: NO_KEY,
   404: 'Dieses Sprachmodell gibt es unter seiner Adresse nicht: Prüfe Modell und Adresse in den Einstellungen unter „KI“.',
-  402: REFUSED,
-  429: REFUSED,
+  402: 'Das Guthaben für das Sprachmodell ist aufgebraucht: Lade es bei seinem Anbieter auf.',
+  429: 'Das Sprachmodell nimmt gerade keine Anfragen an: Das Kontingent ist aufgebraucht, oder es waren zu viele auf einmal. Versuche es später noch einmal.',
   502: NOT_READY,
   503: NOT_READY,
   504: NOT_READY,
+  529: NOT_READY,
 }
 
 /** How servers say that a conversation is longer than their model's memory: they have no status of its own for it. */
@@ -66,4 +65,4 @@ export class WithoutModel extends Error {
 
 /** Whether a failed call says that no model is there; one that is busy or still loads will answer. */
 export const isWithoutModel = ({ code, status = 0 }: Failure): boolean =>
-  code ? code !== 'unreadable' : [401, 403, 404].includes(status)
+  code ? code !== 'unreadable' : [401, 402, 403, 404].includes(status)

@@ -144,6 +144,7 @@ test.each<[Omit<ModelCallFailure, 'ok'>, RegExp, isAway?: boolean]>([
   [{ status: 404, error: 'model not found' }, /Modell und Adresse.*unter „KI“/, true],
   [{ status: 429, error: '{"error":"quota exceeded"}' }, /Kontingent ist aufgebraucht.*später noch einmal/],
   [{ status: 400, error: '{"error":{"message":"exceeds the context size"}}' }, /zu lang.*kleinere Schritte/],
+  [{ status: 402, error: '{"error":{"message":"Insufficient credits"}}' }, /Guthaben .* aufgebraucht/, true],
   [{ status: 503, error: 'Loading model, ECONNREFUSED' }, /noch nicht bereit/],
   [{ status: 200, error: 'Upstream HTTP 200: {"error":{"message":"voll"}}' }, /meldet einen Fehler: „voll“$/],
   [{ status: 500, error: 'Upstream HTTP 500: CUDA out of memory' }, /Fehler 500: „CUDA out of memory“$/],
