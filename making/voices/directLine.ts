@@ -1,4 +1,5 @@
 import { deliveryPrefix, deliveryTags, stripDeliveryTags } from '@/common/speech'
+import { splitWords } from '@/common/text'
 import type { ScriptLine, SpeechOptions } from './types'
 
 const MAX_TTS_CHARS = 2500
@@ -34,15 +35,11 @@ export function splitLineForTts(text: string, max = MAX_TTS_CHARS): string[] {
     pieces.push(piece.trim())
     piece = ''
   }
-  for (const sentence of whole.match(/[^.!?]+[.!?]*\s*/g) ?? [whole]) {
+  for (const sentence of whole.match(/[^.!?。！？؟।]+[.!?。！？؟।]*\s*/g) ?? [whole]) {
     if (piece && piece.length + sentence.length > max) close()
-    if (sentence.length <= max) {
-      piece += sentence
-      continue
-    }
-    for (const word of sentence.split(/\s+/).filter(Boolean)) {
-      if (piece && `${piece} ${word}`.trim().length > max) close()
-      piece = piece ? `${piece} ${word}` : word
+    for (const part of sentence.length > max ? splitWords(sentence) : [sentence]) {
+      if (piece && piece.length + part.length > max) close()
+      piece += part
     }
   }
   close()

@@ -138,6 +138,8 @@ it.each([
   ['has sentences', `${'a'.repeat(1500)}. ${'b'.repeat(1500)}.`, [1501, 1501]],
   ['is one long sentence', 'abcd '.repeat(600), [2499, 499]],
   ['is one long word', 'a'.repeat(3000), [3000]],
+  ['has Japanese sentences', '今日はいい天気です。'.repeat(300), [2500, 500]],
+  ['is one long Chinese sentence', '今天天气'.repeat(700), [2500, 300]],
 ])('a text that %s is cut where nobody hears it', (_, text, lengths) => {
   expect(splitLineForTts(text).map(({ length }) => length)).toEqual(lengths)
 })
