@@ -1,6 +1,6 @@
 import type { Cue } from './cue'
 import { oldCodeOf } from './oldCodes'
-import type { TimedWord } from './timed'
+import { inWholeWords, type TimedWord } from './timed'
 
 export interface ReadCaption extends Cue {
   /** Where the file says when each word is spoken. */
@@ -38,10 +38,11 @@ const letterOf = (whole: string, name: string) => {
   if (!name.startsWith('#')) return ENTITIES.get(name) ?? whole
   return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : whole
 }
-/** Without the marks of its look. What only resembles one, such as "<Enter>", was written. */
+/** Without the marks of its look, and how its signs are read. What only resembles one, such as "<Enter>", was written. */
 const plain = (text: string) =>
   text
-    .replace(/<\/?(?:[bcipsuv]|br|div|em|font|lang|rt|ruby|span|strong|su[bp])\b[^<>]*>/gi, '')
+    .replace(/<r[pt]>[^<]*/gi, '')
+    .replace(/<\/?(?:[bcipsuv]|br|div|em|font|lang|r[pt]|ruby|span|strong|su[bp])\b[^<>]*>/gi, '')
     .replace(/<[\d:.,]+>|\{\\[^{}]*\}/g, '')
     // How some other caption files begin a new line.
     .replaceAll('\\N', '\n')
@@ -59,7 +60,7 @@ function wordsOf(written: string, start: number, end: number): TimedWord[] | und
     index < timed.length ? Math.max(0, seconds(timed[index]!) - start) : end - start
   add(first, 0, timeAt(0))
   for (let i = 0; i < timed.length; i += 2) add(timed[i + 1]!, timeAt(i), timeAt(i + 2))
-  return words
+  return inWholeWords(words)
 }
 
 /** Marks of its place count it as keys of a phone do; settings behind the times as lines from the top, or a share of the height. */

@@ -35,6 +35,13 @@ test('caption files of both kinds are read, whatever writes their lines', () => 
   expect(readCaptions('kein Untertitel')).toEqual([])
 })
 
+test('Japanese signs that light up one by one stand close together, without how they are read', () => {
+  const text = '<ruby>今<rt>きょ</rt></ruby><00:01.500>日<00:02.000>は'
+  const [read] = readCaptions(`WEBVTT\n\n00:01.000 --> 00:03.000\n${text}`)
+  expect(read).toMatchObject({ text: '今日は', words: [{ text: '今日', end: 1 }, { text: 'は' }] })
+  expect(wordGaps(read!.text, read!.words!.length)[0]).toBe('')
+})
+
 test.each([
   ['', 'Hallo', undefined],
   [' line:90%', 'Hallo', undefined],
