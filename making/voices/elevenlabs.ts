@@ -72,6 +72,14 @@ export const inItsWords = (message: string, { status, body }: ApiAnswer): VoiceF
     cause: new ServiceError('ElevenLabs', message, status, body),
   })
 
+export function okay<Body>(answer: ApiAnswer<Body>, what: string): Body {
+  if (answer.status === 200) return answer.body
+  throw inItsWords(`ElevenLabs ${what} error (${answer.status})`, answer)
+}
+
+export const audioOf = (answer: ApiAnswer<Uint8Array>, what: string) =>
+  soundOf(okay(answer, what), 'audio/mpeg')
+
 /** The fault in words; out of quota, refused or away means for the whole run. */
 export function speechError(answer: ApiAnswer): VoiceFault {
   const { detail, error } = errorBodyOf(answer)
@@ -223,7 +231,5 @@ export async function generateSoundEffect(
 ): Promise<Blob> {
   const seconds = clamp(duration || 5, 0.5, 30)
   const body = { text, duration_seconds: seconds, prompt_influence: influence || 0.3 }
-  const answer = await request<Uint8Array>('/sound-generation', body, true)
-  if (answer.status !== 200) throw inItsWords(`ElevenLabs SFX error (${answer.status})`, answer)
-  return soundOf(answer.body, 'audio/mpeg')
+  return audioOf(await request('/sound-generation', body, true), 'SFX')
 }

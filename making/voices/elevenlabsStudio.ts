@@ -3,20 +3,13 @@ import { clamp } from '@/common/basics'
 import type { ApiAnswer } from '@/host/bridge'
 import type { Sendable } from '@/making/world/media'
 import { keyStatus } from '@/making/world/proxy'
-import { errorBodyOf, inItsWords, request, sendForm } from './elevenlabs'
+import { audioOf, errorBodyOf, inItsWords, okay, request, sendForm } from './elevenlabs'
 import { soundOf, VoiceFault } from './fault'
 
 const VOICES_FRESH_MS = 5 * 60_000
 const AGAIN_AFTER_MS = [500, 2000]
 const LONGEST_TEXT = 1000
 const LONGEST_NAME = 100
-
-function okay<Body>(answer: ApiAnswer<Body>, what: string): Body {
-  if (answer.status === 200) return answer.body
-  throw inItsWords(`ElevenLabs ${what} error (${answer.status})`, answer)
-}
-
-const audioOf = (answer: ApiAnswer<Uint8Array>, what: string) => soundOf(okay(answer, what), 'audio/mpeg')
 
 export interface ElevenLabsVoice {
   id: string
