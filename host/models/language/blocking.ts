@@ -24,7 +24,6 @@ const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => 
 
 /** Services count by the minute, and a server that loads its model takes about as long. */
 const PAUSES_MS: readonly number[] = [2000, 8000, 20_000, 35_000]
-const BUSY = [429, 503, 529]
 const IS_USED_UP = /insufficient_quota|credit|balance|per.?day|daily/i
 
 const OWN_WISHES = ['temperature', 'max_tokens', 'response_format'] as const
@@ -71,7 +70,7 @@ export async function chatBlocking(
       const unfit = OWN_WISHES.find((name) => call[name] !== undefined && reason.includes(`'${name}`))
       if (unfit && answer.status === 400)
         return chatBlocking({ ...call, [unfit]: undefined }, signal, records)
-      if (pause && BUSY.includes(answer.status) && !IS_USED_UP.test(reason)) {
+      if (pause && [429, 503, 529].includes(answer.status) && !IS_USED_UP.test(reason)) {
         await abortableSleep(pause, signal)
         return chatBlocking(call, signal, records, pauses)
       }

@@ -4,7 +4,6 @@ import { type HttpAnswer, type HttpRequest, readText, sendOnline } from '@/host/
 import type { Credentials, SignIn, Tokens } from './types'
 
 const WITHIN_MS = 60_000
-const MOST_TEXT = 1024 ** 2
 
 /** `ZQ_PUBLISHING_BASE` names a server that answers for all platforms, each below the name of its host. */
 export function platformAddress(address: string): string {
@@ -20,7 +19,7 @@ export function refused(label: string, said: string, status?: number): Error {
 }
 
 export const refusalOf = async (label: string, answer: HttpAnswer): Promise<Error> =>
-  refused(label, await readText(answer, MOST_TEXT), answer.status)
+  refused(label, await readText(answer, 1024 ** 2), answer.status)
 
 interface Question extends Pick<HttpRequest, 'headers' | 'signal' | 'method'> {
   token?: string
@@ -49,7 +48,7 @@ export async function ask<Answer>(label: string, address: string, question: Ques
     },
     within: WITHIN_MS,
   })
-  const said = await readText(answer, MOST_TEXT)
+  const said = await readText(answer)
   const value = jsonOrNull<Answer & { error?: unknown }>(said || '{}')
   // Some refuse a sign-in with a status that is good; taken as an answer, it would cost the one that is kept.
   if (!answer.isOk || !value || typeof value.error === 'string') throw refused(label, said, answer.status)
