@@ -1,3 +1,4 @@
+import { countWords } from '../text/wordTimes'
 import type { Cue } from './cue'
 import { oldCodeOf } from './oldCodes'
 import { inWholeWords, type TimedWord } from './timed'
@@ -110,7 +111,7 @@ function withoutRepeats(captions: ReadCaption[]): ReadCaption[] {
     if (isHold(caption, index)) return []
     const [first = '', ...others] = caption.text.split('\n')
     if (others.length === 0 || first !== lastLine(captions[index - 1])) return caption
-    const words = caption.words?.slice(first.match(/\S+/g)?.length)
+    const words = caption.words?.slice(countWords(first))
     return { ...caption, text: others.join('\n'), ...(words && { words }) }
   })
 }

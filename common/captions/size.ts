@@ -18,8 +18,6 @@ export const captionRoom = (fontSize: number, frame: Size) =>
   WIDEST * frame.width - 2 * CAPTION_PADDING * fontSize
 
 const MEASURED = 100
-/** Where a line may break within a word. */
-const BREAKS = /(?<=\p{Pd})/u
 
 /** A line's height in shares of its letters, and the part of the frame's height that all lines take at most. */
 const [LINE, HIGHEST] = [1.4, 0.87]
@@ -32,7 +30,8 @@ export const largestCaptionSize = (text: string, font: string, frame: Size): num
   sizes.get(JSON.stringify([fontGeneration(), font, text, frame.width, frame.height]), () => {
     const [fontFamily, measure] = [fontFamilyStack(font, text), defaultTextMeasure()]
     const face = fitFontString(false, 400, MEASURED, fontFamily)
-    const pieces = wordsIn(text).flatMap((word) => word.split(BREAKS))
+    // A line may break behind a hyphen.
+    const pieces = wordsIn(text).flatMap((word) => word.split(/(?<=\p{Pd})/u))
     const widest = Math.max(0, ...pieces.map((piece) => measure(piece, face) / MEASURED))
     const most = (WIDEST * frame.width) / (widest + 2 * CAPTION_PADDING)
     const wholeAt = Array.from({ length: most / captionFontSize(1, frame) }, (_, i) => i + 1)

@@ -2,7 +2,7 @@ import { filterValues, groupedBy, inCapitals, mostOf, sum } from '@/common/basic
 import type { ResponsiveAnchor } from '@/common/captions'
 import { clipsOfPart } from '@/common/plan'
 import { type ClipProps, canvasOf, type EditorState, type TimelineClip } from '@/common/project'
-import type { ActiveWord, WordStyle } from '@/common/text'
+import { type ActiveWord, countWords, type WordStyle } from '@/common/text'
 import type { CaptionRequest } from './request'
 
 /** What each caption has for itself. */
@@ -25,7 +25,7 @@ function coloursOf(clips: readonly TimelineClip[]): string[] {
     .map(({ colour }) => colour)
 }
 
-const linesIn = (text: string) => text.split('\n').map((line) => line.split(/\s+/).filter(Boolean).length)
+const linesIn = (text: string) => text.split('\n').map(countWords)
 
 /** The wish that the captions of a film were made from, as far as they show it, for those of its next cut. */
 export function earlierCaptions(film: EditorState): CaptionRequest | null {

@@ -1,4 +1,6 @@
 import { thousandths } from '@/common/basics'
+import { spreadWords } from '@/common/captions'
+import { wordsIn } from '@/common/text'
 import type { SpokenWord } from '@/making/pro/captions'
 
 export interface TimedLine {
@@ -9,14 +11,7 @@ export interface TimedLine {
 
 /** When each word is about said: long ones take longer. */
 export const wordsFromLines = (lines: readonly TimedLine[]): SpokenWord[] =>
-  lines.flatMap(({ text, start_s: start, end_s: end }) => {
-    const words = text.split(/\s+/).filter(Boolean)
-    if (!(end > start) || !Number.isFinite(end - start)) return []
-    const share = (end - start) / words.reduce((sum, word) => sum + word.length + 1, 0)
-    let at = start
-    return words.map((word) => {
-      const from = at
-      at += share * (word.length + 1)
-      return { text: word, start: thousandths(from), end: thousandths(at) }
-    })
-  })
+  lines
+    .filter(({ start_s: start, end_s: end }) => end > start && Number.isFinite(end - start))
+    .flatMap(({ text, start_s, end_s }) => spreadWords(wordsIn(text), start_s, end_s))
+    .map(({ text, start, end }) => ({ text, start: thousandths(start), end: thousandths(end) }))
