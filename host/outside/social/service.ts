@@ -18,8 +18,8 @@ import type { Account, Credentials, Platform, Posting, Tokens } from './types'
 
 const PLATFORMS: Readonly<Record<SocialPlatform, Platform>> = { youtube, instagram, tiktok }
 const ACCOUNTS_FILE = 'social-accounts.enc'
-/** An upload takes a while: tokens that end soon are renewed before it. */
-const SOON_MS = 30 * 60_000
+/** An upload takes a while, and a sign-in for two months can't be renewed any more once it has ended. */
+const SOON_MS = 50 * 24 * 3600_000
 
 interface Kept extends Partial<Credentials> {
   tokens?: Tokens
