@@ -42,7 +42,7 @@ function checkRefs(
   ]
 }
 
-type KeyEdit = (leaf: GraphicLeaf, chosen: ReadonlySet<string>, fps: FrameRate) => GraphicLeaf
+type KeyEdit = (leaf: GraphicLeaf, chosen: ReadonlySet<string>) => GraphicLeaf
 
 /** Keys of linked copies belong to those at the same time. */
 function withLinkedKeys(layer: GraphicLayer, chosen: Map<string, Set<string>>): Map<string, Set<string>> {
@@ -61,7 +61,6 @@ function editLayerKeys(
   layer: GraphicLayer,
   refs: readonly KeyRef[],
   edit: KeyEdit,
-  fps: FrameRate,
   view: GraphicView,
 ): GraphicLayer {
   const chosen = new Map<string, Set<string>>()
@@ -70,7 +69,7 @@ function editLayerKeys(
   const next = [...withLinkedKeys(ready, chosen)].reduce(
     (result, [path, ids]) =>
       updatePropertyAt(result, path, (leaf) => {
-        const edited = edit(leaf, ids, fps)
+        const edited = edit(leaf, ids)
         if (edited === leaf || edited.keys.length > 0) return edited
         // What is seen stays when the last key goes.
         return { ...edited, value: staticValueAt(ready, path, leaf, viewTime(view)) }
@@ -84,7 +83,7 @@ const keyCommand = <More extends object>(
   id: string,
   label: string,
   isValid: (params: Unchecked<More>) => boolean,
-  editOf: (params: More) => KeyEdit,
+  editOf: (params: More, fps: FrameRate) => KeyEdit,
   more: Partial<GraphicChange> = {},
 ): GraphicChange =>
   command<{ compId: string; keyRefs: readonly KeyRef[] } & More>({
@@ -94,10 +93,10 @@ const keyCommand = <More extends object>(
     enabled: (doc, _view, params) => [() => checkRefs(doc, params), () => isValid(params)],
     run: (doc, params, view) =>
       updateComp(doc, params.compId, (comp) => {
-        const edit = editOf(params)
+        const edit = editOf(params, comp.fps)
         const layers = comp.layers.map((layer) => {
           const refs = params.keyRefs.filter(({ layerId }) => layerId === layer.id)
-          return refs.length > 0 ? editLayerKeys(layer, refs, edit, comp.fps, view) : layer
+          return refs.length > 0 ? editLayerKeys(layer, refs, edit, view) : layer
         })
         return withLayers(comp, layers)
       }),
@@ -121,8 +120,8 @@ const deleteKeys: KeyEdit = (leaf, chosen) => {
 }
 
 const moveKeys =
-  (delta: number): KeyEdit =>
-  (leaf, chosen, fps) =>
+  (delta: number, fps: FrameRate): KeyEdit =>
+  (leaf, chosen) =>
     delta === 0 || !leaf.keys.some(({ id }) => chosen.has(id))
       ? leaf
       : editWithRovingTimes(leaf, (still) => {
@@ -181,16 +180,16 @@ const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }
         'Der erste und der letzte Keyframe können nicht gleiten',
     ]
   },
-  change(layer, { layerId, path, keyIds, roving }, { comp, view }) {
+  change(layer, { layerId, path, keyIds, roving }, { view }) {
     const refs = keyIds.map((keyId) => ({ layerId, path, keyId }))
     // A key that stops roving stays where it was seen.
     const edit: KeyEdit = (leaf, chosen) => {
       const times = new Map(resolvedKeys(leaf).map(({ id, t }) => [id, t]))
       return changeKeys(({ roving: _, ...key }) =>
         roving ? { ...key, roving: true } : { ...key, t: times.get(key.id)! },
-      )(leaf, chosen, comp.fps)
+      )(leaf, chosen)
     }
-    return editLayerKeys(layer, refs, edit, comp.fps, view)
+    return editLayerKeys(layer, refs, edit, view)
   },
 })
 
@@ -206,7 +205,7 @@ export const keyCommands: readonly GraphicChange[] = [
     'keys.move',
     'Keyframes verschieben',
     ({ deltaTicks }) => isNumber(deltaTicks),
-    ({ deltaTicks }) => moveKeys(deltaTicks),
+    ({ deltaTicks }, fps) => moveKeys(deltaTicks, fps),
   ),
   keyCommand<{ side: KeySide }>(
     'keys.easyEase',

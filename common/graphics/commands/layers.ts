@@ -27,9 +27,7 @@ const deleteLayers = command<SomeLayers>({
         .map((layer) => {
           const isFree = layer.trackMatte && gone.has(layer.trackMatte.layerId)
           const unmatted = isFree ? { ...layer, trackMatte: null } : layer
-          return layer.parentId && gone.has(layer.parentId)
-            ? reparentLayer(comp, unmatted, keptAncestor(layer), viewTime(view))
-            : unmatted
+          return reparentLayer(comp, unmatted, keptAncestor(layer), viewTime(view))
         })
       return withLayers(comp, layers)
     }),

@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import { shapePrimitivePath } from '../evaluate/primitives'
+import { isPrimitiveKind, shapePrimitivePath } from '../evaluate/primitives'
 import { isFilledText } from '../model/checks'
 import { findGroup, findLeafProperty, replaceChild } from '../model/tree'
 import type { GraphicGroup } from '../model/types'
@@ -86,7 +86,6 @@ const toPath = layersCommand<{ itemPath?: string; t?: number }>({
     ),
 })
 
-const PRIMITIVES: readonly (ShapeItemKind | null)[] = ['rect', 'ellipse', 'star', 'polygon', 'path']
 const FILLS: readonly (ShapeItemKind | null)[] = ['fill', 'gfill']
 const STROKES: readonly (ShapeItemKind | null)[] = ['stroke', 'gstroke']
 
@@ -95,7 +94,7 @@ const isOf = (kinds: readonly (ShapeItemKind | null)[]) => (item: GraphicGroup) 
 
 /** A shape, or a group of nothing else. */
 const isPrimitiveLike = (item: GraphicGroup): boolean => {
-  if (itemKind(item) !== 'group') return isOf(PRIMITIVES)(item)
+  if (itemKind(item) !== 'group') return isPrimitiveKind(itemKind(item))
   const inside = itemChildren(item, false)
   return inside.length > 0 && inside.every(isPrimitiveLike)
 }

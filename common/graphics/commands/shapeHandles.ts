@@ -1,3 +1,4 @@
+import { isPrimitiveKind } from '../evaluate/primitives'
 import { isPathValue } from '../keys/morph'
 import { propertyValueAt } from '../keys/value'
 import { findProperty } from '../model/tree'
@@ -33,8 +34,6 @@ export function findShapeItem(
   return null
 }
 
-const PRIMITIVES: readonly (ShapeItemKind | null)[] = ['rect', 'ellipse', 'star', 'polygon', 'path']
-
 function boxOf({ item, parent }: Found): ShapeBox {
   if (item.kind === 'rect' || item.kind === 'ellipse') return { mode: 'size', paths: [`${item.path}/size`] }
   if (item.kind === 'path') return { mode: 'path', paths: [`${item.path}/path`] }
@@ -46,7 +45,7 @@ function boxOf({ item, parent }: Found): ShapeBox {
 
 export function shapeHandleTargets(layer: GraphicLayer) {
   const items = layer.kind === 'shape' ? shapeContentsOutline(layer).items : []
-  const primitive = findShapeItem(items, (kind) => PRIMITIVES.includes(kind))
+  const primitive = findShapeItem(items, isPrimitiveKind)
   const pathOf = (wanted: ShapeItemKind) => findShapeItem(items, (kind) => kind === wanted)?.item.path ?? null
   return {
     box: primitive && boxOf(primitive),

@@ -6,7 +6,7 @@ import type { BezierPath, GraphicGroup } from '../model/types'
 import { dashesFromJson } from '../path/lists'
 import { startingAt, withPoints } from '../path/segments'
 import { itemKind, itemName, KIND_LEAF, makeShapeItem } from '../shapes/item'
-import { SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
+import { PATH_CONVERTIBLE_KINDS, SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import type { LottieShape } from './types'
 
 /** Whether it is seen where the outlines in a group begin: dashes and trims count from there. */
@@ -52,12 +52,11 @@ const reversed = (path: BezierPath) =>
   ])
 
 const BACKWARDS = 3
-const PRIMITIVES = new Set<ShapeItemKind>(['rect', 'ellipse', 'star', 'polygon'])
 
 /** A shape that begins or runs otherwise than the same one here, as a free path that does so too. */
 export function readOutline(item: GraphicGroup, kind: ShapeItemKind, { d }: LottieShape): GraphicGroup {
   const runsBack = d === BACKWARDS
-  if (!PRIMITIVES.has(kind) || !isStill(item) || (kind !== 'rect' && !runsBack)) return item
+  if (!PATH_CONVERTIBLE_KINDS.includes(kind) || !isStill(item) || (kind !== 'rect' && !runsBack)) return item
   const own = shapePrimitivePath(item, kind, 0)
   const isRound = Number(findLeafProperty(item, 'roundness')?.value) > 0
   const started = kind === 'rect' ? startingAt(own, isRound ? 2 : 1) : own

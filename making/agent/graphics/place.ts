@@ -83,13 +83,6 @@ export function layerSizeAt(comp: GraphicCompBody, layer: GraphicLayer, t: numbe
   return sizes.length > 0 ? [along(0), along(1)] : null
 }
 
-/** The middle of a layer in pixels of the picture, also when it hangs on another one. */
-function layerCentreAt(comp: GraphicCompBody, layer: GraphicLayer, t: number, seen: number): Vec2 {
-  const [x, y] = pairAt(layer, 'transform/position', t)
-  const [ax, ay] = pairAt(layer, 'transform/anchor', t)
-  return mat3TransformPoint(spaceOf(comp, layer, seen), [x - ax, y - ay])
-}
-
 /** The position that brings a layer's middle to a place of the picture. */
 export function positionForCentre(comp: GraphicCompBody, layer: GraphicLayer, centre: Vec2, t: number): Vec2 {
   const inverse = mat3InvertAffine(spaceOf(comp, layer, t))
@@ -101,6 +94,8 @@ export function positionForCentre(comp: GraphicCompBody, layer: GraphicLayer, ce
 /** A layer's box in pixels of the picture, as what it hangs on stands at the time `seen`. */
 export function layerBoxAt(comp: GraphicCompBody, layer: GraphicLayer, t: number, seen = t) {
   const [w, h] = layerSizeAt(comp, layer, t, seen) ?? [0, 0]
-  const [cx, cy] = layerCentreAt(comp, layer, t, seen)
+  const [x, y] = pairAt(layer, 'transform/position', t)
+  const [ax, ay] = pairAt(layer, 'transform/anchor', t)
+  const [cx, cy] = mat3TransformPoint(spaceOf(comp, layer, seen), [x - ax, y - ay])
   return { x: cx - w / 2, y: cy - h / 2, w, h, cx, cy }
 }
