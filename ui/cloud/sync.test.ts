@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SavedProject } from '@/ui/editor/features'
+import { CLOUD_AWAY } from './inWords'
 
 const syncProject = vi.fn()
 const uploadAsset = vi.fn()
@@ -21,6 +22,7 @@ vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 vi.mock('@/ui/shell/account', () => ({ authService: { onAuthChange() {} } }))
 
 const AWAY = { success: false, error: 'Die Cloud ist nicht erreichbar.' }
+const GONE = { success: false, error: CLOUD_AWAY }
 const FILM = { uuid: 'm1', local_path: 'Film.mp4', filename: 'Film.mp4', checksum: 'a', size: 3 }
 const saved = { projectPath: '/p', projectId: 'p1', projectName: 'Reel', timeline: {} } as SavedProject
 
@@ -74,6 +76,17 @@ test('a project that did not reach the cloud is known as behind, also after a ne
   await second.sync()
   expect(second.copy()).toMatchObject({ kind: 'current' })
   expect((await start()).copy()).toBeNull()
+})
+
+test('a project that was saved without a connection comes to the cloud by itself when that is back', async () => {
+  const { sync, copy } = await start()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  syncProject.mockResolvedValueOnce(GONE).mockResolvedValueOnce(GONE)
+  await sync()
+  expect(copy()).toEqual({ kind: 'behind', reason: GONE.error })
+  await vi.advanceTimersByTimeAsync(65_000)
+  expect(copy()).toMatchObject({ kind: 'current' })
 })
 
 test('what a run has made of a closed project comes to the cloud', async () => {

@@ -221,9 +221,13 @@ let current: { projectId: string; project: Sent; done: Promise<unknown> } | null
 const waiting = new Map<string, Sent>()
 const deletions = new Map<string, ReturnType<typeof cloudApi.deleteProject>>()
 
+const AGAIN_AFTER_MS = 30_000
+let again: ReturnType<typeof setTimeout>
+
 async function work() {
   for (let [next] = waiting.values(); next; [next] = waiting.values()) {
     waiting.delete(next.projectId)
+    if (next.owner !== cloudUser()) continue
     const { projectId } = next
     const done = syncOnce(next).then(
       (): CloudCopy => ({ kind: 'current', at: Date.now() }),
@@ -239,7 +243,14 @@ async function work() {
     const copy = await done
     current = null
     // A newer state has been saved meanwhile.
-    if (!waiting.has(projectId)) setCloudCopy(projectId, copy)
+    if (waiting.has(projectId)) continue
+    setCloudCopy(projectId, copy)
+    if (copy?.kind !== 'behind' || copy.reason !== CLOUD_AWAY || held.has(projectId)) continue
+    // Other computers would go on with an older state until somebody saves here again.
+    waiting.set(projectId, next)
+    clearTimeout(again)
+    again = setTimeout(() => void (running ??= work()), AGAIN_AFTER_MS)
+    break
   }
   running = null
 }
