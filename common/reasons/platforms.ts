@@ -42,7 +42,7 @@ const REFUSALS: readonly (readonly [said: RegExp, sentence: Sentence])[] = [
       `Deiner Entwickler-App fehlt bei ${label} die Schnittstelle fürs Posten. Schalte sie dort ein.`,
   ],
   [
-    /scope_not_authorized|insufficientPermissions|ACCESS_TOKEN_SCOPE_INSUFFICIENT/,
+    /scope_not_authorized|insufficientPermissions|ACCESS_TOKEN_SCOPE_INSUFFICIENT|"code": ?(10|200)\b/,
     (label) => `Bei der Anmeldung hat ${label} das Posten nicht erlaubt bekommen. Verbinde das Konto neu.`,
   ],
   [

@@ -180,6 +180,7 @@ test('codes and quotes that only reports need are left out', () => {
 test.each([
   ['{"error":"invalid_grant","error_description":"Token has been expired or revoked."}', 'gilt nicht mehr'],
   ['{"error":"invalid_grant","error_description":"Bad proof"}', 'Zugangsdaten der Entwickler-App'],
+  ['{"error":{"message":"Application does not have permission","code":10}}', 'das Posten nicht erlaubt'],
 ])('a platform that refuses a sign-in with %s', (said, words) =>
   expect(platformReason('YouTube', said, 400)).toContain(words),
 )
