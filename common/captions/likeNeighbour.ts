@@ -1,4 +1,5 @@
-import { clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
+import { pick, without } from '@/common/basics'
+import { type ClipProps, clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
 import { textOf } from '../text/words'
 import { timedWords } from './timed'
 import { captionLanguage, isCaption } from './track'
@@ -31,17 +32,14 @@ export function captionLike(clip: TimelineClip, model: TimelineClip): TimelineCl
       props: { opacity: 100, ...(props?.heardText !== undefined && { heardText: props.heardText }) },
     }
   }
-  const look = { ...model.props }
-  for (const name of OF_WORDS) delete look[name]
+  const look: ClipProps = without(model.props, OF_WORDS)
   const lit = look.wordActive as { times?: number[] } | null | undefined
   return {
     ...caption,
     animation: model.animation,
     props: {
       ...look,
-      ...Object.fromEntries(
-        OF_WORDS.flatMap((name) => (props?.[name] === undefined ? [] : [[name, props[name]]])),
-      ),
+      ...pick(props ?? {}, OF_WORDS),
       text,
       ...(language && { language }),
       ...(lit && { wordActive: { ...lit, times } }),

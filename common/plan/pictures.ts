@@ -1,4 +1,4 @@
-import { clamp, thousandths } from '@/common/basics'
+import { clamp, pick, thousandths } from '@/common/basics'
 import { actionWith, isHeld } from '@/common/editing'
 import {
   type ClipProps,
@@ -209,10 +209,7 @@ export function clipLine(line: PlanLine, draft: Draft): Effect {
 const PLACE_PROPS = [...clipPropertiesOf('place'), 'fitMode', 'fitX', 'fitY', 'clipRect', 'fitContain']
 
 /** A picture that is laid again keeps its place in the frame. */
-export const placeProps = (clip: TimelineClip | undefined): ClipProps =>
-  Object.fromEntries(
-    PLACE_PROPS.flatMap((name) => (clip?.props?.[name] === undefined ? [] : [[name, clip.props[name]]])),
-  )
+export const placeProps = (clip: TimelineClip | undefined): ClipProps => pick(clip?.props ?? {}, PLACE_PROPS)
 
 /** Where an insert lies: for a moment within the film over it, not behind it. */
 export function insertPlace({ kind, rest }: PlanLine, draft: Draft) {

@@ -1,3 +1,4 @@
+import { mapValues, pick } from '../basics'
 import type { TimelineClip } from '../project/clip'
 
 const GROWING = ['fontSize', 'outlineWidth', 'shadowBlur', 'shadowX', 'shadowY']
@@ -7,11 +8,8 @@ export const scaledText = (clip: TimelineClip, factor: number): TimelineClip => 
   ...clip,
   props: {
     ...clip.props,
-    ...Object.fromEntries(
-      GROWING.flatMap((name) => {
-        const value = clip.props?.[name]
-        return typeof value === 'number' ? [[name, Math.round(value * factor)]] : []
-      }),
+    ...mapValues(pick(clip.props ?? {}, GROWING), (value) =>
+      typeof value === 'number' ? Math.round(value * factor) : value,
     ),
   },
 })
