@@ -37,6 +37,17 @@ describe('keys', () => {
     expect(whole.property('A', 'transform/rotation')).toMatchObject({ keys: [], value: 135 })
   })
 
+  test('of a fade that go before anything is seen leave the title as it will be', () => {
+    const fade = { layerId: 'A', path: 'transform/opacity' }
+    const steps = [0, 100].map((v, second) => ({ t: second * SECOND, v }))
+    const faded = turning()
+      .at(0)
+      .run('prop.setKeys', { ...fade, keys: steps })
+    const all = faded.property('A', fade.path).keys.map(({ id }) => ({ ...fade, keyId: id }))
+    faded.run('keys.delete', { keyRefs: all })
+    expect(faded.property('A', fade.path)).toMatchObject({ keys: [], value: 100 })
+  })
+
   test('are eased, held, and added where the playhead is', () => {
     const work = turning().run('keys.easyEase', { ...refs('k1'), side: 'in' })
     expect(keys(work)[1]).toMatchObject({

@@ -46,7 +46,7 @@ export * from './guards'
 export { keyRefsOf } from './keyRefs'
 export type { KeyRef } from './keys'
 export { nextLayerName } from './newLayers'
-export { timeOfParent } from './parenting'
+export { timeSeen } from './parenting'
 export { nextPrecompName } from './precompose'
 export {
   copyLinkedPaths,

@@ -17,8 +17,9 @@ import type {
 } from '../model/types'
 import { propertyCommand } from './define'
 import { checkLayers } from './guards'
+import { timeSeen } from './parenting'
 import { copyLinkedPaths, layerForPath, staticValueAt, writePropertyWithCopies } from './properties'
-import { command, type GraphicChange, type GraphicView, type Needs, type Unchecked } from './registry'
+import { command, type GraphicChange, type Needs, type Unchecked } from './registry'
 import { updateComp, withLayers } from './updates'
 import { commandTick, setValueAtTime, viewTime } from './values'
 
@@ -61,7 +62,7 @@ function editLayerKeys(
   layer: GraphicLayer,
   refs: readonly KeyRef[],
   edit: KeyEdit,
-  view: GraphicView,
+  time: number,
 ): GraphicLayer {
   const chosen = new Map<string, Set<string>>()
   for (const { path, keyId } of refs) chosen.set(path, (chosen.get(path) ?? new Set()).add(keyId))
@@ -72,7 +73,7 @@ function editLayerKeys(
         const edited = edit(leaf, ids)
         if (edited === leaf || edited.keys.length > 0) return edited
         // What is seen stays when the last key goes.
-        return { ...edited, value: staticValueAt(ready, path, leaf, viewTime(view)) }
+        return { ...edited, value: staticValueAt(ready, path, leaf, time) }
       }),
     ready,
   )
@@ -96,7 +97,8 @@ const keyCommand = <More extends object>(
         const edit = editOf(params, comp.fps)
         const layers = comp.layers.map((layer) => {
           const refs = params.keyRefs.filter(({ layerId }) => layerId === layer.id)
-          return refs.length > 0 ? editLayerKeys(layer, refs, edit, view) : layer
+          const time = timeSeen(comp, layer, viewTime(view), layer.id)
+          return refs.length > 0 ? editLayerKeys(layer, refs, edit, time) : layer
         })
         return withLayers(comp, layers)
       }),
@@ -189,7 +191,7 @@ const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }
         roving ? { ...key, roving: true } : { ...key, t: times.get(key.id)! },
       )(leaf, chosen)
     }
-    return editLayerKeys(layer, refs, edit, view)
+    return editLayerKeys(layer, refs, edit, viewTime(view))
   },
 })
 

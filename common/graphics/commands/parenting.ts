@@ -50,11 +50,12 @@ const moveThrough = (matrix: Mat3) => (key: GraphicKey) => {
   }
 }
 
-/** When what a layer hangs on is in the picture: at the beginning that may have yet to fly or pop in. */
-export function timeOfParent(comp: GraphicCompBody, layer: GraphicLayer, t: number): number {
-  const world = layerWorldMatrix(comp, layer.parentId, t)
+/** When what a layer hangs on is seen, or the layer itself: at the beginning that may have yet to fly, pop or fade in. */
+export function timeSeen(comp: GraphicCompBody, layer: GraphicLayer, t: number, id = layer.parentId) {
+  const world = layerWorldMatrix(comp, id, t)
   const isInside = clamp(world[2], 0, comp.width) === world[2] && clamp(world[5], 0, comp.height) === world[5]
-  return isInside && mat3InvertAffine(world) ? t : (layer.inPoint + layer.outPoint) / 2
+  const isClear = id === layer.id && layerTransformAt(layer, t).opacity <= 0
+  return isInside && !isClear && mat3InvertAffine(world) ? t : (layer.inPoint + layer.outPoint) / 2
 }
 
 /** Hangs a layer on another one, or on none, so that it looks the same at a time. */
@@ -65,7 +66,7 @@ export function reparentLayer(
   time: number,
 ): GraphicLayer {
   if (layer.parentId === parentId) return layer
-  const t = timeOfParent(comp, layer, time)
+  const t = timeSeen(comp, layer, time)
   const moved = { ...layer, parentId }
   const inverse = mat3InvertAffine(layerWorldMatrix(comp, parentId, t))
   if (!inverse) return moved

@@ -11,7 +11,7 @@ import {
   shapeBoxSizeAt,
   shapeContentsOutline,
   shapeHandleTargets,
-  timeOfParent,
+  timeSeen,
   type Vec2,
 } from '@/common/graphics'
 import type { ShapeKind } from '../shapes/tables'
@@ -30,7 +30,7 @@ export function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
 }
 
 const spaceOf = (comp: GraphicCompBody, layer: GraphicLayer, t: number) =>
-  layerWorldMatrix(comp, layer.parentId, timeOfParent(comp, layer, t))
+  layerWorldMatrix(comp, layer.parentId, timeSeen(comp, layer, t))
 
 const pairAt = (layer: GraphicLayer, path: string, t: number): Vec2 => {
   const value = layerValueAt(layer, path, t)
