@@ -26,13 +26,15 @@ export function whenSilent(ms: number, run: () => void) {
 }
 
 /** Waits for `work`, but only so long: then `late` answers, or says why it fails. The work itself is not ended. */
-export function inTime<Value>(work: Promise<Value>, ms: number, late: () => Value): Promise<Value> {
-  let timer: ReturnType<typeof setTimeout>
-  const limit = new Promise<void>((resolve) => {
-    timer = whenSilent(ms, resolve).timer
+export const inTime = <Value>(
+  work: Promise<Value>,
+  ms: number,
+  late: () => Value | Promise<Value>,
+): Promise<Value> =>
+  new Promise((resolve, reject) => {
+    const { timer } = whenSilent(ms, () => resolve(Promise.resolve().then(late)))
+    work.then(resolve, reject).finally(() => clearTimeout(timer))
   })
-  return Promise.race([work, limit.then(late)]).finally(() => clearTimeout(timer))
-}
 
 /** Ends with any of the signals, and at the latest after a while. */
 export function within(ms: number, ...signals: (AbortSignal | undefined)[]): AbortSignal {

@@ -1,4 +1,4 @@
-import { whenSilent } from '@/common/async'
+import { inTime } from '@/common/async'
 
 /** How long one question may take. */
 export const SCRIPT_CALL_TIMEOUT_MS = 600_000
@@ -13,8 +13,13 @@ interface TimeoutOptions {
 }
 
 async function addressText(address: TimeoutOptions['address']): Promise<string> {
-  const late = new Promise<null>((resolve) => setTimeout(resolve, ADDRESS_WITHIN, null))
-  const known = await Promise.race([address?.().catch(() => null), late])
+  const known =
+    address &&
+    (await inTime(
+      address().catch(() => null),
+      ADDRESS_WITHIN,
+      () => null,
+    ))
   return known ? `Prüfe, ob es unter ${known} erreichbar ist.` : 'Prüfe seine Adresse in den Einstellungen.'
 }
 
@@ -23,24 +28,12 @@ export const withCallTimeout = <T>(
   limit: number,
   { label, onExpire, address }: TimeoutOptions,
 ): Promise<T> =>
-  new Promise((resolve, reject) => {
-    let isLost = false
-    const { timer } = whenSilent(limit, async () => {
-      // From here on nothing counts, least of all that the call was ended: nobody has stopped it.
-      isLost = true
-      Promise.resolve()
-        .then(onExpire)
-        .catch(() => {})
-      const minutes = Math.round(limit / 60_000)
-      const silent = `${label} hat nach ${minutes} Minuten nicht geantwortet. Läuft das Sprachmodell?`
-      reject(new Error(`${silent} ${await addressText(address)}`))
-    })
-    const settle =
-      <Value>(end: (value: Value) => void) =>
-      (value: Value) => {
-        if (isLost) return
-        clearTimeout(timer)
-        end(value)
-      }
-    result.then(settle(resolve), settle(reject))
+  inTime(result, limit, async () => {
+    // From here on nothing counts, least of all that the call was ended: nobody has stopped it.
+    Promise.resolve()
+      .then(onExpire)
+      .catch(() => {})
+    const minutes = Math.round(limit / 60_000)
+    const silent = `${label} hat nach ${minutes} Minuten nicht geantwortet. Läuft das Sprachmodell?`
+    throw new Error(`${silent} ${await addressText(address)}`)
   })
