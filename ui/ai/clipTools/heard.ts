@@ -1,4 +1,5 @@
 import { clipAudioOf, GIVING_WAY, isSilenced } from '@/common/audio'
+import { pick } from '@/common/basics'
 import { actionWith, type EditorAction, isNamedMusic, type OpenProject, soundBeside } from '@/common/editing'
 import {
   clipEnd,
@@ -24,9 +25,6 @@ export function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip 
     const keys = old.keyframes?.[name]?.map((key) => ({ ...key, time: key.time + old.start - sound.start }))
     return keys ? [[name, keys]] : []
   })
-  const roles = GIVING_WAY.flatMap((name) =>
-    old.props?.[name] === undefined ? [] : [[name, old.props[name]]],
-  )
   const [beginsWith, endsWith] = edgesShared(sound, old)
   return {
     ...sound,
@@ -40,7 +38,7 @@ export function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip 
       fadeIn: beginsWith ? audio.fadeIn : 0,
       fadeOut: endsWith ? audio.fadeOut : 0,
     },
-    props: { ...sound.props, ...Object.fromEntries(roles) },
+    props: { ...sound.props, ...pick(old.props ?? {}, GIVING_WAY) },
     keyframes: Object.fromEntries(drawn),
   }
 }

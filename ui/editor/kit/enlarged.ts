@@ -1,4 +1,4 @@
-import { clamp, hundredths, numberOr } from '@/common/basics'
+import { clamp, hundredths, mapValues, numberOr, pick } from '@/common/basics'
 import { croppedPart, fitInto, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import { fitOf, hiddenRoom, isFree, isInFrame, partShift, seenPlace, wholePictureOf } from '@/common/layout'
@@ -149,11 +149,8 @@ export function enlargedInFormat(
       ...Object.fromEntries(NAMES.map((name) => [name, valueIn(name, 0)])),
       ...(fitOf(clip) === 'cover' && { fitMode: 'contain' }),
     },
-    keyframes: Object.fromEntries(
-      NAMES.flatMap((name) => {
-        const moved = keyframes[name]?.map((one) => ({ ...one, value: valueIn(name, one.time) }))
-        return moved?.length ? [[name, moved]] : []
-      }),
+    keyframes: mapValues(pick(keyframes, NAMES), (list, name) =>
+      list?.map((one) => ({ ...one, value: valueIn(name, one.time) })),
     ),
   }
 }

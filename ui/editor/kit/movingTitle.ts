@@ -1,4 +1,4 @@
-import { clamp, numberOr, tenths } from '@/common/basics'
+import { clamp, mapValues, numberOr, pick, tenths } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { titleWidth, WIDEST } from '@/common/titles'
@@ -67,11 +67,8 @@ export function movingTitle(clip: TimelineClip, format: NewFormat, place: ClipPr
   const atRest = Object.fromEntries(WAYS.map((name) => [name, valueAt(name, clip.duration / 2)]))
   return {
     props: { textWidth, wrapToWidth, textHeight, ...atRest },
-    keyframes: Object.fromEntries(
-      WAYS.flatMap((name) => {
-        const list = keyframes[name]?.map((one) => ({ ...one, value: valueAt(name, one.time) }))
-        return list ? [[name, list]] : []
-      }),
+    keyframes: mapValues(pick(keyframes, WAYS), (list, name) =>
+      list?.map((one) => ({ ...one, value: valueAt(name, one.time) })),
     ),
   }
 }
