@@ -97,8 +97,7 @@ const keyCommand = <More extends object>(
         const edit = editOf(params, comp.fps)
         const layers = comp.layers.map((layer) => {
           const refs = params.keyRefs.filter(({ layerId }) => layerId === layer.id)
-          const time = timeSeen(comp, layer, viewTime(view), layer.id)
-          return refs.length > 0 ? editLayerKeys(layer, refs, edit, time) : layer
+          return editLayerKeys(layer, refs, edit, timeSeen(comp, layer, viewTime(view), layer.id))
         })
         return withLayers(comp, layers)
       }),

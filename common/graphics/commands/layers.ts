@@ -25,8 +25,7 @@ const deleteLayers = command<SomeLayers>({
       const layers = comp.layers
         .filter(({ id }) => !gone.has(id))
         .map((layer) => {
-          const isFree = layer.trackMatte && gone.has(layer.trackMatte.layerId)
-          const unmatted = isFree ? { ...layer, trackMatte: null } : layer
+          const unmatted = gone.has(layer.trackMatte?.layerId ?? '') ? { ...layer, trackMatte: null } : layer
           return reparentLayer(comp, unmatted, keptAncestor(layer), viewTime(view))
         })
       return withLayers(comp, layers)

@@ -55,10 +55,9 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
     ]
   },
   run(doc, params, view) {
-    const given = findComp(doc, params.compId)
+    const given = findComp(doc, params.compId)!
     const chosen = new Set(layerIdsOf(params))
-    const own = given?.layers.filter(({ id }) => chosen.has(id))
-    if (!given || !own?.length) return doc
+    const own = given.layers.filter(({ id }) => chosen.has(id))
     const others = new Set(given.layers.flatMap(({ id }) => (chosen.has(id) ? [] : id)))
     const comp = [chosen, others].reduce(guided, given)
     // Nothing can hang on a layer of another composition: such layers are let go where they are.
@@ -71,10 +70,7 @@ const precompose = command<SomeLayers & { mode?: 'moveAll'; name?: string }>({
 
     const name = params.name ?? nextPrecompName(doc)
     const made = makeComp(comp, name)
-    const item = {
-      ...made,
-      comp: { ...made.comp, layers: moved, ...(comp.motionBlur && { motionBlur: { ...comp.motionBlur } }) },
-    }
+    const item = { ...made, comp: { ...made.comp, layers: moved, motionBlur: comp.motionBlur } }
     const fresh = makeGraphicLayer('precomp', { comp, name, source: { compId: item.id } })
     const layer: GraphicLayer = {
       ...fresh,
