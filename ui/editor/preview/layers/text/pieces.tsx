@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
+import { inRuns } from '@/common/basics'
 import { isRightToLeft, splitGraphemes } from '@/common/graphics'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 
@@ -58,25 +59,14 @@ export function heldInWords(
   drawn: readonly ReactNode[],
   style?: CSSProperties,
 ): ReactNode[] {
-  const words: { text: string; letters: ReactNode[] }[] = []
-  let isOpen = false
-  units.forEach(({ text }, index) => {
-    const isWord = /\S/.test(text)
-    if (!isWord || !isOpen) words.push({ text: '', letters: [] })
-    words.at(-1)!.text += text
-    words.at(-1)!.letters.push(drawn[index])
-    isOpen = isWord
-  })
-  return words.map((word, index) =>
-    word.letters.length > 1 ? (
-      <span
-        key={`word ${index}`}
-        style={{ display: 'inline-block', textIndent: 0, direction: directionOf(word.text), ...style }}
-      >
-        {word.letters}
+  const isWord = (index: number) => /\S/.test(units[index]!.text)
+  return inRuns([...units.keys()], (_, index) => isWord(index - 1) && isWord(index)).map((word) => {
+    if (word.length === 1) return drawn[word[0]!]
+    const direction = directionOf(word.map((index) => units[index]!.text).join(''))
+    return (
+      <span key={`word ${word[0]}`} style={{ display: 'inline-block', textIndent: 0, direction, ...style }}>
+        {word.map((index) => drawn[index])}
       </span>
-    ) : (
-      word.letters[0]
-    ),
-  )
+    )
+  })
 }
