@@ -1,22 +1,15 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { inRuns } from '@/common/basics'
-import { isRightToLeft, splitGraphemes } from '@/common/graphics'
+import { isRightToLeft } from '@/common/graphics'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 
 const PLAIN = { style: {}, transforms: {} }
 export const isLineBreak = (text: string) => /^\s*\n\s*$/.test(text)
 
+const letters = new Intl.Segmenter()
 /** Where the letters begin, as people see them; null where each character is one. */
-function letterStarts(text: string): Set<number> | null {
-  if (/^[\n -\u02ff]*$/.test(text)) return null
-  const starts = new Set<number>()
-  let at = 0
-  for (const letter of splitGraphemes(text)) {
-    starts.add(at)
-    at += letter.length
-  }
-  return starts
-}
+const letterStarts = (text: string): Set<number> | null =>
+  /^[\n -\u02ff]*$/.test(text) ? null : new Set(Array.from(letters.segment(text), ({ index }) => index))
 
 /** The pieces of an animated text with its line breaks, which hold in no piece's own box, and with whole emojis. */
 export function wholePieces(text: string, units: readonly AnimatedTextUnit[]): AnimatedTextUnit[] {
