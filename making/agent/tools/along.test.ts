@@ -397,6 +397,24 @@ test('a title or cutaway that is deleted leaves the later ones at their pictures
   expect(result.note).toContain('the later clips of its track stay')
 })
 
+test('a recorder that was cut beside an interview without a link is in step again as the answer tells', async () => {
+  const row = PEOPLE.slice(0, 4).map((id, i) => clip(id, i * CLIP_S, CLIP_S, { mediaId: `m_${id}` }))
+  const beside = row.map((one) => ({
+    ...one,
+    id: `r_${one.id}`,
+    type: 'audio' as const,
+    mediaId: 'recorder',
+  }))
+  const film = project([track('t1', row), track('a1', beside)], { media })
+  const cut = await callTool('delete_clip', { clipId: 'p2', forceRipple: true }, film)
+  const told = expect.stringMatching(/recorded with the pictures delete_clip .* move_clip .* withLater/)
+  expect(cut.result.warnings).toEqual([told])
+  const { after: without } = await callTool('delete_clip', { clipId: 'r_p2' }, cut.after)
+  const { after } = await callTool('move_clip', { clipId: 'r_p3', start: 6, withLater: true }, without)
+  expect(layout(after, 't1')).toBe('p1 0–6, p3 6–12, p4 12–18')
+  expect(layout(after, 'a1')).toBe('r_p1 0–6, r_p3 6–12, r_p4 12–18')
+})
+
 test('a caption that is deleted leaves the later ones at their words', async () => {
   const film = interviews(60)
   const { after } = await callTool('delete_clip', { clipId: 'cap_3', forceRipple: true }, film)

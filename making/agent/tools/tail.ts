@@ -90,7 +90,7 @@ function leftOver(film: EditorState): Map<string, number> {
 /** Told when changes leave sounds alone at the end of the film. */
 const soundsAlone = (before: Tracks, after: Tracks): Note =>
   blackTail(after) > Math.max(blackTail(before), UNNOTICED_S) &&
-  `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`
+  `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip music to end with the picture; of sounds recorded with the pictures delete_clip those whose picture is gone and move_clip the next one withLater, unless the user wants that`
 
 const blackIn = ({ tracks }: Tracks) =>
   gapsBetween(tracks.filter(isDrawn).flatMap(({ clips }) => clips.filter((clip) => !isCaption(clip))))
