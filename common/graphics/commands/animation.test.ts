@@ -41,7 +41,7 @@ describe('keys', () => {
     const fade = { layerId: 'A', path: 'transform/opacity' }
     const steps = [0, 100].map((v, second) => ({ t: second * SECOND, v }))
     const faded = turning()
-      .at(0)
+      .at(0.1)
       .run('prop.setKeys', { ...fade, keys: steps })
     const all = faded.property('A', fade.path).keys.map(({ id }) => ({ ...fade, keyId: id }))
     faded.run('keys.delete', { keyRefs: all })

@@ -170,7 +170,10 @@ describe('hanging a layer on another', () => {
     const [command, params, name, ...way] = row
     const work = parented(0, [100, 100]).run('layer.parent.set', { layerId: 'C', parentId: 'P' })
     const keys = way.map((v, second) => ({ t: second * SECOND, v }))
-    work.run('prop.setKeys', { layerId: 'P', path: `transform/${name}`, keys }).run(command, params)
+    work
+      .run('prop.setKeys', { layerId: 'P', path: `transform/${name}`, keys })
+      .at(0.04)
+      .run(command, params)
     expect(layerTransformAt(work.layer('C'), 0)).toMatchObject({ position: [300, 200], scale: [100, 100] })
   })
 

@@ -78,15 +78,7 @@ const renameLayer = layerCommand<{ name: string }>({
   change: (layer, { name }) => (layer.name === name ? layer : { ...layer, name }),
 })
 
-const SWITCHES: readonly (keyof LayerSwitches)[] = [
-  'visible',
-  'solo',
-  'locked',
-  'shy',
-  'fx',
-  'collapse',
-  'motionBlur',
-]
+const SWITCHES = ['visible', 'solo', 'locked', 'shy', 'fx', 'collapse', 'motionBlur']
 
 const switchLayer = command<SomeLayers & { switch: keyof LayerSwitches; value: boolean }>({
   id: 'layer.switch',
@@ -95,7 +87,7 @@ const switchLayer = command<SomeLayers & { switch: keyof LayerSwitches; value: b
   enabled: (doc, _view, params) => [
     // A locked layer must be unlocked, and may be hidden.
     () => checkLayers(doc, params.compId, layerIdsOf(params), true),
-    () => SWITCHES.includes(params.switch as 'visible') && typeof params.value === 'boolean',
+    () => SWITCHES.includes(params.switch as string) && typeof params.value === 'boolean',
   ],
   run: (doc, { compId, switch: name, value, ...params }) =>
     updateLayers(doc, compId, layerIdsOf(params), (layer) =>

@@ -50,12 +50,16 @@ const moveThrough = (matrix: Mat3) => (key: GraphicKey) => {
   }
 }
 
+const areaOf = ([a, b, , d, e]: Mat3) => Math.abs(a * e - b * d)
+
 /** When what a layer hangs on is seen, or the layer itself: at the beginning that may have yet to fly, pop or fade in. */
 export function timeSeen(comp: GraphicCompBody, layer: GraphicLayer, t: number, id = layer.parentId) {
-  const world = layerWorldMatrix(comp, id, t)
-  const isInside = clamp(world[2], 0, comp.width) === world[2] && clamp(world[5], 0, comp.height) === world[5]
-  const isClear = id === layer.id && layerTransformAt(layer, t).opacity <= 0
-  return isInside && !isClear && mat3InvertAffine(world) ? t : (layer.inPoint + layer.outPoint) / 2
+  const middle = (layer.inPoint + layer.outPoint) / 2
+  const now = layerWorldMatrix(comp, id, t)
+  const opacityAt = (time: number) => layerTransformAt(layer, time).opacity
+  const isInside = clamp(now[2], 0, comp.width) === now[2] && clamp(now[5], 0, comp.height) === now[5]
+  const isFaint = id === layer.id && opacityAt(t) < opacityAt(middle) / 2
+  return isInside && !isFaint && areaOf(now) > areaOf(layerWorldMatrix(comp, id, middle)) / 100 ? t : middle
 }
 
 /** Hangs a layer on another one, or on none, so that it looks the same at a time. */
@@ -75,7 +79,6 @@ export function reparentLayer(
   const placed = mat3Multiply(mat3Multiply(change, layerLocalMatrix(old)), mat3Translate(...old.anchor))
   const next = mat3Decompose(placed)
   const frame = mat3Decompose(change)
-
   const expected = old.rotation + frame.rotationDeg
 
   // A matrix can't tell a mirrored layer from one that is turned by half, nor how one lies that is scaled to nothing.
