@@ -32,7 +32,9 @@ let app: RunningApp
 let film: string
 
 beforeAll(async () => {
-  app = await startApp({ devPage: 'preview' })
+  // Notebooks show everything larger; a film has pixels of its own.
+  const env = { ZRQ_SCREENS: '{1920x1080 devicePixelRatio=1.5}' }
+  app = await startApp({ devPage: 'preview', env })
   await app.page.waitForFunction('globalThis.preview')
   const folder = join(app.projectsRoot, 'film')
   mkdirSync(folder, { recursive: true })

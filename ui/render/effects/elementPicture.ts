@@ -40,7 +40,8 @@ function placeIn(
   const [partX = 50, partY = 50] = objectPosition.split(' ').map(Number.parseFloat)
   const x = ((box.width - shown.width) * partX) / 100
   const y = ((box.height - shown.height) * partY) / 100
-  const [scaleX, scaleY] = [shown.width / width, shown.height / height]
+  const scaleX = (shown.width / width) * devicePixelRatio
+  const scaleY = (shown.height / height) * devicePixelRatio
   const insets = [
     -y / scaleY,
     width - (box.width - x) / scaleX,
@@ -69,8 +70,8 @@ const canvasesIn = (root: Element) =>
   )
 
 /**
- * Canvases inside of a canvas are painted pixel by pixel from where their coordinates begin, whatever their boxes are:
- * only a transform brings them to their place. Answers whether one wasn't there.
+ * Canvases inside of a canvas are painted by pixels of the screen from where their coordinates begin, whatever their
+ * boxes are: only a transform brings them to their place. Answers whether one wasn't there.
  */
 export function placeCanvases(root: Element): boolean {
   let hasMoved = false
@@ -79,7 +80,7 @@ export function placeCanvases(root: Element): boolean {
     if (!width || !height) continue
     const { objectFit, objectPosition } = getComputedStyle(canvas)
     const { offsetWidth, offsetHeight } = canvas.parentElement!
-    const key = [width, height, offsetWidth, offsetHeight, objectFit, objectPosition].join()
+    const key = [width, height, offsetWidth, offsetHeight, objectFit, objectPosition, devicePixelRatio].join()
     if (placed.get(canvas) === key) continue
     hasMoved = true
     placed.set(canvas, key)
