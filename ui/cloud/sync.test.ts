@@ -89,6 +89,17 @@ test('a project that was saved without a connection comes to the cloud by itself
   expect(copy()).toMatchObject({ kind: 'current' })
 })
 
+test('what waited for its turn when another account signed in is known as missing, not as on its way', async () => {
+  const { sync, copy } = await start()
+  const { syncSavedProject } = await import('./sync')
+  const { setCloudUser } = await import('@/ui/projects')
+  const done = syncSavedProject({ ...saved, projectId: 'p0' })
+  void sync()
+  setCloudUser('v')
+  await done
+  expect(copy()).toMatchObject({ kind: 'behind' })
+})
+
 test('what a run has made of a closed project comes to the cloud', async () => {
   const timeline = { tracks: [], fps: 25 }
   const projects = [{ id: 'p1', name: 'Reel', path: '\\p' }]

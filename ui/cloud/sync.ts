@@ -200,6 +200,7 @@ async function syncOnce(project: Sent): Promise<void> {
       return false
     }
   }
+  goOn()
   for (let isWhole = false; !isWhole; ) {
     const assets = [...files.map((file) => assetOf(file, known)), ...elsewhere]
     isWhole = await send(assets)
@@ -227,7 +228,6 @@ let again: ReturnType<typeof setTimeout>
 async function work() {
   for (let [next] = waiting.values(); next; [next] = waiting.values()) {
     waiting.delete(next.projectId)
-    if (next.owner !== cloudUser()) continue
     const { projectId } = next
     const done = syncOnce(next).then(
       (): CloudCopy => ({ kind: 'current', at: Date.now() }),

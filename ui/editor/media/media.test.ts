@@ -675,7 +675,7 @@ test('a film that has stayed on its card is copied once somebody who wants copie
   })
   const opened = openEditor('/p', { ...cut, ingestSettings: { copyToProject: false } })
   const editor = bringingIn(opened, { ofFile: async () => ({ uuids: ['m'] }) })
-  const gatherMedium = async () => ({ success: true, metadata: { local_path: 'assets/m.MP4' } })
+  const gatherMedium = vi.fn(async () => ({ success: true, metadata: { local_path: 'assets/m.MP4' } }))
   Object.assign(globalThis.desktopApi!, { projectAPI: { gatherMedium } })
   const bringIn = async () => {
     const [known] = await importSources([{ name: 'C0001.MP4', type: '', size: 5, path }], editor)
@@ -683,6 +683,9 @@ test('a film that has stayed on its card is copied once somebody who wants copie
   }
   expect(await bringIn()).toEqual([path, path])
   editor.dispatch({ type: 'SET_INGEST_SETTINGS', payload: { copyToProject: true } })
+  // Whoever drags it into the film has it there also without room for a copy.
+  gatherMedium.mockRejectedValueOnce(new Error('ENOSPC'))
+  expect(await bringIn()).toEqual([path, path])
   expect(await bringIn()).toEqual(['/p/assets/m.MP4', '/p/assets/m.MP4'])
   expect(editor.getState().media).toHaveLength(1)
 })

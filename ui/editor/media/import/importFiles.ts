@@ -151,12 +151,16 @@ async function register(
   if (!api || !folder) return looseItem(source, type)
   // What comes out of a web page lies nowhere yet.
   const path = source.path || (await writeIntoProject(folder, source.file!, type, 'import'))
+  const stays = (error: unknown) => {
+    const reason = `weil es nicht ins Projekt kopiert werden konnte: ${inWords(error)}`
+    staying.push(`${source.name} bleibt, wo es ist, ${reason}`)
+  }
   // A file that has changed since then is another medium.
   const { uuids } = await api.assetAPI.ofFile(folder, path)
   const known = () => editor.getState().media.filter(({ id }) => uuids.includes(id))
   // Whoever has files copied by now means this one, too, if it has stayed on its card.
   for (const linked of staysOutside ? [] : externalMedia(known(), folder))
-    await gather(api, editor, folder, linked)
+    await gather(api, editor, folder, linked).catch(stays)
   const [there] = known()
   // It comes back into the list.
   if (there) return { ...there, removed: undefined }
@@ -180,9 +184,7 @@ async function register(
   if (reason) throw new Error(reason)
   // Where it is, nobody would see it.
   if (!isShownByPages(path)) throw new Error(answer.error)
-  staying.push(
-    `${source.name} bleibt, wo es ist, weil es nicht ins Projekt kopiert werden konnte: ${inWords(answer.error)}`,
-  )
+  stays(answer.error)
   return looseItem(source, type)
 }
 
