@@ -55,11 +55,8 @@ export function listen(
 }
 
 /** How much a wheel enlarges in whole steps; the many small ones of a touchpad's pinch follow the fingers. */
-export function wheelZoom(delta: number, step = 1.15): number {
-  const way = -delta / 100
-  const steps = Math.round(way)
-  return steps ? step ** steps : Math.exp(way)
-}
+export const wheelZoom = (delta: number, step = 1.15): number =>
+  Math.abs(delta) < 50 ? Math.exp(-delta / 100) : step ** Math.round(-delta / 100)
 
 /** Where the pointer is. */
 export type Spot = Pick<PointerEvent, 'clientX' | 'clientY'>

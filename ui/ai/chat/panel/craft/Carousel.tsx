@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import { fontFamilyStack } from '@/common/fonts'
 import type { CraftOption, CraftQuestion } from '@/making/runs'
-import { consume, cx, Icon, IconButton, PlainButton, scrollsBy, whenResized } from '@/ui/shell/kit'
+import { consume, cx, Icon, IconButton, PlainButton, ScrollRow, scrollsBy, whenResized } from '@/ui/shell/kit'
 
 /** Enough to judge a font by. */
 const specimenOf = (text = '') => text.trim().split(/\s+/).slice(0, 2).join(' ') || 'Aa Bb 123'
@@ -127,22 +127,16 @@ export function Carousel({ question, selectedId, onPick, playingId, onPlay }: Ca
       {more.before && (
         <IconButton icon="chevron_left" title="Vorherige Vorschläge" onClick={() => scroll(-1)} />
       )}
-      <div
+      <ScrollRow
         ref={row}
         role="listbox"
         aria-label="Vorschläge"
         onScroll={measure}
-        onWheel={({ deltaX, deltaY, currentTarget }) => {
-          if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY
-        }}
         {...handlers}
-        className={cx(
-          'flex min-w-0 flex-1 gap-2 overflow-x-auto p-0.5 [scrollbar-width:none]',
-          isDragged && 'cursor-grabbing *:pointer-events-none',
-        )}
+        className={cx('gap-2 p-0.5', isDragged && 'cursor-grabbing *:pointer-events-none')}
       >
         {question.options.map(card)}
-      </div>
+      </ScrollRow>
       {more.after && <IconButton icon="chevron_right" title="Weitere Vorschläge" onClick={() => scroll(1)} />}
     </div>
   )
