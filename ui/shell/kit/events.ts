@@ -54,9 +54,9 @@ export function listen(
   }
 }
 
-/** How much a wheel enlarges in whole steps; the many small ones of a touchpad's pinch follow the fingers. */
+/** How much a wheel enlarges in whole steps, which fine screens tell as smaller ones; a pinch follows the fingers. */
 export const wheelZoom = (delta: number, step = 1.15): number =>
-  Math.abs(delta) < 50 ? Math.exp(-delta / 100) : step ** Math.round(-delta / 100)
+  Math.abs(delta) < 30 ? Math.exp(-delta / 100) : step ** (Math.round(-delta / 100) || -Math.sign(delta))
 
 /** Where the pointer is. */
 export type Spot = Pick<PointerEvent, 'clientX' | 'clientY'>

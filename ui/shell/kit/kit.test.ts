@@ -159,6 +159,7 @@ it.each([
   ['a wheel that turns by one step', [-120], 1.15],
   ['three steps that come as one', [-300], 1.15 ** 3],
   ['a step back', [100], 1 / 1.15],
+  ['a step back on a screen with twice the pixels', [50], 1 / 1.15],
   ['fingers that spread to twice their distance', Array(20).fill((-100 * Math.LN2) / 20), 2],
 ])('%s enlarges as far', (_, turns, factor) =>
   expect(turns.reduce((size, turn) => size * wheelZoom(turn), 1)).toBeCloseTo(factor),
