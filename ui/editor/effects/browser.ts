@@ -2,10 +2,7 @@ import { useCallback, useState } from 'react'
 import { EFFECT_CATEGORIES } from '@/common/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 
-interface Listed {
-  id: string
-  category: string
-}
+type Listed = Record<'id' | 'category', string>
 
 export const EFFECT_CATEGORY_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
   EFFECT_CATEGORIES.map(({ id, label }) => [id, label]),
