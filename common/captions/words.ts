@@ -75,8 +75,8 @@ function cleanPiece(piece: string): string {
   const text = piece.replace(INITIALS, (initials) =>
     initials.length >= 3 ? initials.replaceAll('.', '').toUpperCase() : initials,
   )
-  // "the boys' room", "un po' d'acqua"
-  const ending = /(?:s|^po)(['’])[.,;:!?]*$/i.exec(text)?.[1]
+  // "the boys' room", "un po', grazie"; in "He says 'yes'." it is a quote.
+  const ending = /(?:s(?=.$)|^po)(['’])[.,;:!?]*$/i.exec(text)?.[1]
   // "the '90s", "'s avonds"
   const isShortened = /^['’](?:\d|[nst]$)/i.test(text)
   const headless = text.replace(LEADING_EDGE, '')
