@@ -20,6 +20,7 @@ const api = {
     },
   },
   download: {
+    url: async () => ({ success: true, data: new Uint8Array(9), contentType: 'binary/octet-stream' }),
     urlToFile: async (...given: unknown[]) => {
       streamed.push(given)
       return { success: true, path: given[1] }
@@ -147,6 +148,13 @@ test.each([
 ])('a refusal is told %#', async (search, status, body, message) => {
   answer = { status, body }
   await expect(search()).rejects.toThrow(message)
+})
+
+test.each([
+  ['https://a.de/track.MP3?x=1', 'audio/mpeg'],
+  ['https://a.de/track', 'binary/octet-stream'],
+])('%s in the memory is %s', async (address, type) => {
+  expect(await stock.downloadStockAsset(address, 'a')).toMatchObject({ type, size: 9, blob: { type } })
 })
 
 test('a hit is written into the project by the host, under a name of its own', async () => {
