@@ -123,7 +123,7 @@ export interface LocalVideoOptions {
   vramFreeMb: number | null
 }
 
-export interface PictureOrder {
+export interface PictureOrder extends Listening {
   engine: ImageEngine
   prompt: string
   negative: string
@@ -132,7 +132,6 @@ export interface PictureOrder {
   aspectRatio: string
   references: readonly ReferenceImage[]
   styleLora: boolean
-  signal: AbortSignal
 }
 
 /** How bright a picture is, as a whole and in each cell of a grid. */

@@ -3,7 +3,7 @@ export * from './card'
 export * from './jobs'
 export const loadCloud = () => import('./cloud')
 export type { CloudVideoOptions, ImageClients, ReferenceImage } from './cloud'
-export { acquireRunLane, createLane, gpuQueueDepth, runLaneDepth, withGpuLane } from './lane'
+export { acquireRunLane, createLane, gpuQueueDepth, runLaneDepth, sayWaiting, withGpuLane } from './lane'
 export * from './references'
 export { addAIResultToMediaLibrary } from './results'
 export { ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS, unfitToChange } from './rotoscoping'

@@ -63,7 +63,8 @@ export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo
       if (!text) return
       if (!current) update('notes', { status: 'done', label: 'Hinweise' })
       const card = cards.get(current!)!
-      card.notes.push(withPlaces(text, scriptNow()))
+      const line = withPlaces(text, scriptNow())
+      if (line !== card.notes.at(-1)) card.notes.push(line)
       patchMessage(card.id, { detail: [...card.own, ...card.notes] })
     },
     /** What is running is over. */

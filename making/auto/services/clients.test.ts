@@ -42,12 +42,38 @@ test.each<[string, Error, boolean, number]>([
   expect(onEvent).toHaveBeenCalledTimes(calls - 1)
 })
 
-test('a picture that its service has no time for comes a moment later, and isn’t left out of the film', async () => {
+test.each([
+  ['has no time for comes a moment later, and isn’t left out of the film', false],
+  ['has made, and that gets lost on its way, isn’t paid twice', true],
+])('a picture that its service %s', async (_, isOrdered) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  generateStill.mockRejectedValueOnce(refusal(429)).mockResolvedValueOnce({ dataUrl: 'data:,a' })
-  const order = { prompt: 'x', signal: new AbortController().signal }
-  const drawn = pictureServices().drawPicture(order as PictureOrder)
+  generateStill.mockReset().mockResolvedValue({ dataUrl: 'data:,a' })
+  generateStill.mockImplementationOnce(async ({ onJob }) => {
+    if (isOrdered) onJob({ at: '/a' })
+    throw refusal(429)
+  })
+  const onEvent = vi.fn()
+  const order = { prompt: 'x', signal: new AbortController().signal, onEvent }
+  const drawn = pictureServices().drawPicture(order as unknown as PictureOrder)
+  const seen = isOrdered
+    ? expect(drawn).rejects.toThrow('Rate limit')
+    : expect(drawn).resolves.toMatchObject({ dataUrl: 'data:,a' })
   await vi.advanceTimersByTimeAsync(60_000)
-  await expect(drawn).resolves.toMatchObject({ dataUrl: 'data:,a' })
+  await seen
+  expect(onEvent).toHaveBeenCalledTimes(isOrdered ? 0 : 1)
+})
+
+test('whoever has no network at all waits once, and not for each picture', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const away = refusal(500, 'getaddrinfo ENOTFOUND api.openai.example')
+  const generate = vi.fn<VideoClient['generate']>().mockRejectedValue(away)
+  const order = () => expect(patient({ generate }).generate('x', {})).rejects.toBe(away)
+  const first = order()
+  await vi.advanceTimersByTimeAsync(300_000)
+  await first
+  generate.mockClear()
+  await order()
+  expect(generate).toHaveBeenCalledOnce()
 })

@@ -1,10 +1,9 @@
-import { withPatience } from '@/common/async'
 import { mean } from '@/common/basics'
 import { bytesOf } from '@/common/media'
 import { type ImageClients, loadCloud } from '@/making/generation'
 import { lumaGrid } from '@/making/research'
 import type { PictureServices } from '../deps'
-import { PATIENCE } from './clients'
+import { orderPatiently } from './clients'
 
 /** Pictures are compared by so many cells a side. */
 const CELLS = 32
@@ -13,11 +12,11 @@ const CELLS = 32
 export function pictureServices(): PictureServices {
   let clients: Promise<ImageClients> | undefined
   return {
-    async drawPicture({ signal, styleLora, ...order }) {
+    async drawPicture({ signal, styleLora, onEvent, ...order }) {
       const { createDefaultImageClients, generateStill, imageToReference } = await loadCloud()
       clients ??= createDefaultImageClients()
       const still = { ...order, clients: await clients, local: { signal, styleLora } }
-      const made = await withPatience(() => generateStill(still), { ...PATIENCE, signal })
+      const made = await orderPatiently((onJob) => generateStill({ ...still, onJob }), { signal, onEvent })
       signal.throwIfAborted()
       const picture = await imageToReference(made).finally(() => {
         if (made.url?.startsWith('blob:')) URL.revokeObjectURL(made.url)

@@ -1,12 +1,12 @@
 import { type ImageEngine, pickImageEngine } from '@/common/generation'
 import type { Picture } from '@/common/media'
 import type { StepControl } from '@/making/runs'
-import type { AutoDeps, PictureOrder } from '../deps'
+import type { AutoDeps, Listening, PictureOrder } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 
 /** Without an engine, the run's own draws. */
-type Order = Omit<PictureOrder, 'engine' | 'signal' | 'styleLora'> & { engine?: ImageEngine }
+type Order = Omit<PictureOrder, 'engine' | 'styleLora' | keyof Listening> & { engine?: ImageEngine }
 
 /** Draws the pictures of a run; an engine that gives none makes room for the next one. */
 export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>) {
@@ -34,7 +34,13 @@ export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest
       const loras: Readonly<Record<string, boolean>> = localVideoOptions.styleLoraImage || {}
       const drawing = other ?? engine
       const styleLora = ctl.state().brief.styleLora && loras[drawing.id] === true
-      const picture = await deps.drawPicture({ ...order, engine: drawing, signal: ctl.signal, styleLora })
+      const picture = await deps.drawPicture({
+        ...order,
+        engine: drawing,
+        styleLora,
+        signal: ctl.signal,
+        onEvent: ({ summary }) => tell({ phase: 'warning', message: summary }),
+      })
       ctl.throwIfStopped()
       return picture
     },

@@ -1,4 +1,3 @@
-import { withPatience } from '@/common/async'
 import { clamp, counted } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import { failureInWords } from '@/making/world/services'
@@ -6,7 +5,7 @@ import type { AutoDeps, AutoStep } from '../deps'
 import { eachClip } from '../eachClip'
 import { factsOf, plannedShots, withAsset } from '../facts'
 import type { AutoVideoManifest } from '../records'
-import { PATIENCE } from '../services/clients'
+import { orderPatiently } from '../services/clients'
 import { withVoiceSource } from '../setup/form'
 
 /** ElevenLabs counts noises by their seconds. */
@@ -49,9 +48,10 @@ export const sounds: AutoStep = {
         async (shot) => {
           const text = shot.sfx!
           const make = () => tts!.soundEffect!(text, { duration: secondsOf(shot) })
-          // Its fault stands behind the one that people hear.
-          const isPassing = (error: unknown) => PATIENCE.isPassing((error as Error).cause)
-          const made = await withPatience(make, { ...PATIENCE, isPassing, signal: ctl.signal })
+          const made = await orderPatiently(make, {
+            signal: ctl.signal,
+            onEvent: ({ summary }) => tell({ phase: 'warning', message: summary }),
+          })
           const address = URL.createObjectURL(made)
           const { duration, ...file } = await persist(address, 'audio').finally(() =>
             URL.revokeObjectURL(address),

@@ -68,11 +68,13 @@ interface StillOptions {
   clients: ImageClients
   /** For the server of this machine. */
   local?: Pick<LocalImageOptions, 'styleLora' | 'signal' | 'onEvent'>
+  /** Hears as soon as a service has taken the order. */
+  onJob?: (job: object) => void
 }
 
 interface Order
   extends Required<Pick<StillOptions, 'negative' | 'aspectRatio'>>,
-    Pick<StillOptions, 'local'> {
+    Pick<StillOptions, 'local' | 'onJob'> {
   engine: ImageEngine
   client: ImageClient
   prompt: string
@@ -84,12 +86,13 @@ const modelOf = ({ id }: ImageEngine) => id.slice(id.indexOf(':') + 1)
 
 /** How each service wants to be asked. */
 const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
-  bfl({ engine, client, prompt, seed, aspectRatio, references }) {
+  bfl({ engine, client, prompt, seed, aspectRatio, references, onJob }) {
     const [first] = references
     return client.generate(prompt, {
       model: modelOf(engine),
       ...sizeForRatio(aspectRatio),
       aspectRatio,
+      onJob,
       ...(engine.seed && seed !== undefined && { seed }),
       ...(first && {
         referenceImageBase64: first.base64,
@@ -133,6 +136,7 @@ export async function generateStill({
   references = [],
   clients,
   local,
+  onJob,
 }: StillOptions & { engine: ImageEngine }): Promise<StillResult> {
   const client = clients[engine.provider]
   if (!client?.generate) throw new Error(`Kein Bild-Client für ${engine.provider} konfiguriert.`)
@@ -160,6 +164,7 @@ export async function generateStill({
     aspectRatio,
     references: kept,
     local,
+    onJob,
   })
   return { url, blob }
 }

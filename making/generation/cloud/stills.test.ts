@@ -75,6 +75,7 @@ describe('what a model is told of attached pictures', () => {
 
 describe('one picture', () => {
   const reference = { base64: 'QQ==', label: 'Mia' }
+  const onJob = () => {}
   async function ask(id: string, options: object = {}) {
     const generate = vi.fn(async () => ({ url: 'blob:a' }))
     const imageToImage = vi.fn(async () => ({ url: 'blob:b' }))
@@ -94,8 +95,8 @@ describe('one picture', () => {
     ],
     [
       'bfl:flux-2-max',
-      { seed: 0, aspectRatio: '1:1' },
-      { model: 'flux-2-max', width: 1024, height: 1024, aspectRatio: '1:1', seed: 0 },
+      { seed: 0, aspectRatio: '1:1', onJob },
+      { model: 'flux-2-max', width: 1024, height: 1024, aspectRatio: '1:1', onJob, seed: 0 },
     ],
     ['stability:sd3', { references: {}, negative: 'Boot' }, { aspectRatio: '16:9', negativePrompt: 'Boot' }],
   ])('by %s with %o', async (id, options, sent) => {
