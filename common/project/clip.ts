@@ -102,6 +102,8 @@ export interface ClipExpression {
   headStart?: number
   /** Seconds of the whole clip, in a piece of one that was cut. */
   length?: number
+  /** In a frozen picture it stays as it was then. */
+  stands?: boolean
   /** How many times as far its own code leads as it says, since it was written for another frame. */
   reach?: number
 }

@@ -54,7 +54,7 @@ function keepPassing(clip: TimelineClip, from: number): Partial<TimelineClip> {
 }
 
 /** What letters and expressions do over the length of their clip, they do at the same pace in a piece of it. */
-function keepPace(clip: TimelineClip): Partial<TimelineClip> {
+export function keepPace(clip: TimelineClip): Partial<TimelineClip> {
   const props = changeClocks(
     clip,
     (clock) => ({ ...clock, length: clock.length ?? (clock.headStart ?? 0) + clip.duration }),
@@ -65,8 +65,8 @@ function keepPace(clip: TimelineClip): Partial<TimelineClip> {
 
 /** What moves by itself begins with the clip. After a cut it goes on instead, also when that edge is moved. */
 export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: boolean): TimelineClip {
-  const later = <Clock extends { headStart?: number }>(clock: Clock): Clock =>
-    isCut || clock.headStart
+  const later = <Clock extends { headStart?: number; stands?: boolean }>(clock: Clock): Clock =>
+    !clock.stands && (isCut || clock.headStart)
       ? { ...clock, headStart: Math.max(0, (clock.headStart ?? 0) + headMovedBy) }
       : clock
   const props = changeClocks(clip, later)

@@ -204,6 +204,7 @@ export interface Running {
   headStart?: number
   /** Of the whole clip, whose length gives its pace. */
   length?: number
+  stands?: boolean
 }
 
 /** Expressions that repeat the clip or its keyframes, or whose code may look at any of them. */

@@ -39,13 +39,13 @@ export function expressionOffsets(
   const offsets: Record<string, number> = {}
   for (const [property, expression] of Object.entries(expressions ?? {})) {
     if (!expression?.type) continue
-    const { headStart = 0, length = duration + headStart, reach = 1 } = expression
+    const { headStart = 0, length = duration + headStart, reach = 1, stands } = expression
     const seen = headStart || length !== duration ? asWhole(context, headStart, length) : context
     mayFail(`[Expressions] Evaluation of ${property} failed:`, () => {
       const offset = ExpressionEngine(
         expression.type,
         expressionParams(expression),
-        time + headStart,
+        (stands ? 0 : time) + headStart,
         baseOf(property) / reach,
         length,
         // Lists of layers are made only for code that reads them, which a copy would already do.

@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { createEffectInstance } from '@/common/editing/effects'
+import { clip, clipOf, run as edited, project, track } from '@/common/editing/testing'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   checkCustomCode,
@@ -192,6 +193,24 @@ describe('custom code', () => {
     expect(offsetIn(3, 6)).toBeCloseTo(offsetIn(0)!, 6)
     expect(offsetIn(0, 6)).toBeCloseTo(offsetIn(0)!, 6)
     expect(offsetIn(0)).not.toBe(0)
+  })
+
+  test('a frozen picture stands where its expression had led it, also when it is cut', () => {
+    const expressions = { posX: { type: 'custom', params: { __customCode: 'time * 10 + duration' } } }
+    const frozen = edited(
+      project([track('v1', [clip('A', 0, 10, { props: { expressions } })])]),
+      { type: 'FREEZE_FRAME', payload: { clipId: 'A', freezeTime: 4, duration: 2 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'A_freeze', splitTime: 5 } },
+    )
+    const offsets = ['A_freeze_a', 'A_freeze_b', 'A_b'].map((id) => {
+      const { props, duration } = clipOf(frozen, id)
+      return [0, 0.9].map((time) => expressionOffsets(props!.expressions, time, duration, () => 0, {}).posX)
+    })
+    expect(offsets).toEqual([
+      [50, 50],
+      [50, 50],
+      [50, 59],
+    ])
   })
 
   test('names what is wrong until it is mended', () => {

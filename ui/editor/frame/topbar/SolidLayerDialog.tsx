@@ -114,9 +114,7 @@ export function SolidLayerDialog(props: SolidLayerDialogProps) {
               aria-pressed={swatch === color.toLowerCase()}
               onClick={() => change({ color: swatch })}
               style={{ background: swatch }}
-              className={`size-7 rounded-full border border-line ${
-                swatch === color.toLowerCase() ? 'ring-2 ring-accent ring-offset-2 ring-offset-surface-1' : ''
-              }`}
+              className="size-7 rounded-full border border-line ring-accent ring-offset-surface-1 aria-pressed:ring-2 aria-pressed:ring-offset-2"
             />
           ))}
         </div>

@@ -68,9 +68,7 @@ export function SmartBinDialog({ onClose }: DialogProps) {
               aria-pressed={swatch === color}
               onClick={() => setColor(swatch)}
               style={{ background: swatch }}
-              className={`size-6 rounded-full transition-transform ${
-                swatch === color ? 'scale-115 ring-2 ring-text ring-offset-2 ring-offset-surface-1' : ''
-              }`}
+              className="size-6 rounded-full ring-text ring-offset-surface-1 transition-transform aria-pressed:scale-115 aria-pressed:ring-2 aria-pressed:ring-offset-2"
             />
           ))}
         </div>
