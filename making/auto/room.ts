@@ -57,6 +57,12 @@ async function waitForFreeMemory(
     })
 }
 
+/** Does what needs the card alone, of which other programs are told. */
+export async function withCard<Done>({ gpuBusy }: Pick<AutoDeps, 'gpuBusy'>, work: () => Promise<Done>) {
+  await gpuBusy?.(true).catch(() => {})
+  return work().finally(() => gpuBusy?.(false).catch(() => {}))
+}
+
 /** Makes room on the card, and in memory, before something heavy. */
 export async function releaseEngines(
   deps: Pick<AutoDeps, 'systemMemory' | 'tell' | 'releaseLocalEngine'>,

@@ -10,7 +10,7 @@ import type { ClipWork } from '../clips/work'
 import type { AutoStep } from '../deps'
 import { clipParallelism, factsOf, missingShots, plannedShots, unorderedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
-import { releaseEngines } from '../room'
+import { releaseEngines, withCard } from '../room'
 import { checkEngine } from '../setup/engines'
 import { chainsOf } from '../waves'
 
@@ -71,8 +71,7 @@ export const clips: AutoStep = {
     const beganAt = Date.now()
     chains.tellCount()
     await makeRoom(work)
-    await deps.gpuBusy?.(true).catch(() => {})
-    try {
+    await withCard(deps, async () => {
       const waiting = chainsOf(work.planned).filter((chain) => chain.some(({ id }) => !run.assets.shots[id]))
       const workers =
         stillsToDraw(run).length > 0 && engine.local
@@ -90,9 +89,7 @@ export const clips: AutoStep = {
       })
       await work.smoothing.finished()
       await fillGaps(work)
-    } finally {
-      await deps.gpuBusy?.(false).catch(() => {})
-    }
+    })
     const done = Object.keys(ctl.state().assets.shots).length
     deps.tell({ phase: 'video', status: 'done', done, total, failed: chains.failures })
     const clipsS = Math.round((Date.now() - beganAt) / 1000)

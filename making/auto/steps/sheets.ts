@@ -1,7 +1,7 @@
 import type { AutoStep } from '../deps'
 import { factsOf, missingShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
-import { releaseEngines } from '../room'
+import { releaseEngines, withCard } from '../room'
 import { createPictureCheck } from '../sheets/check'
 import { drawSheets } from '../sheets/drawSheets'
 import { drawFaces } from '../sheets/faces'
@@ -58,17 +58,14 @@ export const sheets: AutoStep = {
     // Models that see have looked at it; now the card is for those that draw.
     if (isAfterFilm) await releaseEngines(deps, ctl, { chatModel: true })
 
-    await deps.gpuBusy?.(true).catch(() => {})
-    try {
-      const tools = { painter, check, shelf }
+    const tools = { painter, check, shelf }
+    const drawAll = async () => {
       await drawFaces(film, deps, ctl, tools)
       const draw = () => drawSheets(film, deps, ctl, tools)
       let { drawn, total } = await draw()
       while (total > 0 && drawn === 0 && (await painter.switchEngine())) ({ drawn, total } = await draw())
-    } finally {
-      await check.close()
-      await deps.gpuBusy?.(false).catch(() => {})
     }
+    await withCard(deps, () => drawAll().finally(() => check.close()))
     const packViews = viewsOf(ctl.state())
     const packEntities = Object.keys(ctl.state().references.packs).length
     if (packEntities === 0) await painter.startOver()

@@ -1,7 +1,7 @@
 import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, missingShots, plannedShots } from '../facts'
-import { releaseEngines } from '../room'
+import { releaseEngines, withCard } from '../room'
 import { canClose, closeShot, joinClosings } from '../stills/closing'
 import { openShot } from '../stills/opening'
 import { type StillWork, startStills, waitsForClip } from '../stills/work'
@@ -77,12 +77,7 @@ export const stills: AutoStep = {
       return { keyframesDrawn: 0 }
     }
     await releaseEngines(deps, ctl, { chatModel: true, keepComfy: true, needsRoom: imageEngine!.local })
-    await deps.gpuBusy?.(true).catch(() => {})
-    try {
-      await drawStills(work)
-    } finally {
-      await deps.gpuBusy?.(false).catch(() => {})
-    }
+    await withCard(deps, () => drawStills(work))
     const keyframesDrawn = Object.values(ctl.state().references.stills).filter(({ path }) => path).length
     // Those that wait for a clip are drawn with the clips.
     const total = plannedShots(run).length - (ctl.state().waitingStills?.length ?? 0)
