@@ -1,24 +1,19 @@
+import { shortHash } from '@/common/hash'
 import { desktop } from '@/host/bridge'
 import type { UploadFile } from './types'
-
-function hashOf(text: string): string {
-  let hash = 0
-  for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0
-  return (hash >>> 0).toString(36)
-}
 
 /** Where a video lies; null for one that only the page has. */
 export const pathOf = (file: UploadFile): string | null =>
   file.path || (file instanceof File ? globalThis.zerquillWindow?.pathOf(file) : null) || null
 
 const unplacedHash = ({ name, size, lastModified }: UploadFile) =>
-  hashOf(`${name || 'clip'}:${size || 0}:${lastModified || 0}`)
+  shortHash(`${name || 'clip'}:${size || 0}:${lastModified || 0}`)
 
 /** The name under which the analysis of a file is kept; a video that was fetched again keeps its own. */
 export function fileKey(file: UploadFile): string {
   const size = file.size || 0
   const path = pathOf(file)?.replace(/([\\/]link-downloads)[\\/][^\\/]+(?=[\\/])/, '$1')
-  return `file-${path ? hashOf(`${path}:${size}`) : unplacedHash(file)}-${size}`
+  return `file-${path ? shortHash(`${path}:${size}`) : unplacedHash(file)}-${size}`
 }
 
 /** For looks at a file beside another one. */

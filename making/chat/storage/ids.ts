@@ -1,3 +1,5 @@
+import { textHash } from '@/common/hash'
+
 const PREFIX = 'project_chat_'
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 
@@ -14,9 +16,5 @@ export function projectIdFromChatId(chatId?: unknown): string | null {
 }
 
 /** How chats were named after their project's folder. */
-export function legacyPathChatId(path?: string | null): string | null {
-  if (!path) return null
-  let hash = 0
-  for (let at = 0; at < path.length; at++) hash = (Math.imul(hash, 31) + path.charCodeAt(at)) | 0
-  return PREFIX + Math.abs(hash).toString(36)
-}
+export const legacyPathChatId = (path?: string | null): string | null =>
+  path ? PREFIX + Math.abs(textHash(path)).toString(36) : null

@@ -1,11 +1,11 @@
+import { shortHash } from '@/common/hash'
+
 /** The same file always gets the same name, so that attaching it again leaves no second copy. */
 export function referenceTempName({ name, size, lastModified }: Partial<File>): string {
   const fileName = name || 'reference'
-  let hash = 0
-  for (const character of `${fileName}:${size ?? 0}:${lastModified || 0}`.split(''))
-    hash = (Math.imul(hash, 31) + character.charCodeAt(0)) | 0
+  const hash = shortHash(`${fileName}:${size ?? 0}:${lastModified || 0}`)
   const extension = /\.[a-z0-9]{2,5}$/i.exec(fileName)?.[0] ?? ''
-  return `auto-reference-${(hash >>> 0).toString(36)}${extension}`
+  return `auto-reference-${hash}${extension}`
 }
 
 /** A path on disk for a file that was attached; one without gets a copy among the temporary files. */
