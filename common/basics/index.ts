@@ -63,6 +63,12 @@ export function countPassing<T>(list: readonly T[], passes: (entry: T) => boolea
 export const lastPassing = <T>(list: readonly T[], passes: (entry: T) => boolean): number =>
   Math.max(1, countPassing(list, passes)) - 1
 
+/** Some of a list, evenly over all of it. */
+export const someOf = <Item>(items: readonly Item[], most: number): Item[] =>
+  items.length <= most
+    ? [...items]
+    : Array.from({ length: most }, (_, at) => items[Math.floor(((at + 0.5) * items.length) / most)]!)
+
 /** Entries that follow each other, together: a new run begins with each that doesn't go on with the one before. */
 export function inRuns<T>(list: readonly T[], goesOn: (run: readonly T[], next: T) => boolean): T[][] {
   const runs: T[][] = []

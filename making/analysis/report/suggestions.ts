@@ -1,4 +1,5 @@
 import type { AnalysedShot, Vdm2Record } from '@/common/analysis'
+import { someOf } from '@/common/basics'
 import { rangesOf } from '../measures/coverage'
 import { isHeard } from '../measures/speech'
 
@@ -37,11 +38,7 @@ function thumbnails(record: Vdm2Record, shots: readonly AnalysedShot[]) {
     const equal = sorted.filter(({ score }) => (score ?? 0) === least)
     // A sharp film is equally good from its first picture on: those from all over it differ most.
     const room = Math.min(THUMBNAILS - better.length, equal.length)
-    const spread = Array.from(
-      { length: room },
-      (_, i) => equal[Math.floor(((i + 0.5) * equal.length) / room)]!,
-    )
-    return [...better, ...spread].map(({ time_s = 0, score }) => ({
+    return [...better, ...someOf(equal, room)].map(({ time_s = 0, score }) => ({
       time_s,
       score: score ?? null,
       reason: 'höchste Bildqualität',

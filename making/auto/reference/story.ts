@@ -1,11 +1,10 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { isRecord } from '@/common/basics'
+import { isRecord, someOf } from '@/common/basics'
 import { extractModelJson, unlessStopped } from '@/making/model'
 import { type ReferenceStory, referenceStoryFromAnalysis, speakerFaceQuestions } from '@/making/script'
 import { LocalVoiceClient } from '@/making/voices'
 import type { Listening } from '../deps'
 import { frameCutter } from './frames'
-import { spread } from './items/times'
 import type { AskAboutPictures } from './look'
 
 /** Each one costs the larger model some ten seconds. */
@@ -27,7 +26,7 @@ export async function captionsOf(
   const bare = (stages?.scene?.per_shot ?? []).filter(
     ({ caption, time_s }) => !caption && time_s !== undefined,
   )
-  const shots = spread(bare, MOST_CAPTIONS)
+  const shots = someOf(bare, MOST_CAPTIONS)
   if (shots.length === 0) return {}
   const { cut } = await frameCutter({ kind: 'video', sourcePath })
   const captions: Record<string, string> = {}

@@ -1,3 +1,4 @@
+import { someOf } from '@/common/basics'
 import type { FetchBytes } from '@/making/lookup'
 import { unlessStopped } from '@/making/model'
 import type { ReferenceItem, ReferenceStory } from '@/making/script'
@@ -6,7 +7,6 @@ import type { AskJson } from '../../transport'
 import { isDoubtful, judged } from './judge'
 import { itemMergePrompt, type SeenThings } from './questions'
 import { itemsIn, lookForThings, type SampledFrame } from './seen'
-import { spread } from './times'
 import { bestItemView } from './views'
 
 export { isSuspectItem } from './judge'
@@ -48,7 +48,7 @@ function picturesOf({ views }: ReferenceItem, seen: readonly SeenThings[], frame
   const nearest = times.map((time) =>
     frames.reduce((best, frame) => (Math.abs(frame.t - time) < Math.abs(best.t - time) ? frame : best)),
   )
-  return spread([...new Set(nearest)], MOST_PICTURES).map(({ base64 }) => base64)
+  return someOf([...new Set(nearest)], MOST_PICTURES).map(({ base64 }) => base64)
 }
 
 /** Finds out which things a reference film shows, and what they really are. */

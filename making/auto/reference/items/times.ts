@@ -1,3 +1,4 @@
+import { someOf } from '@/common/basics'
 import type { ReferenceStory } from '@/making/script'
 
 /** Two pictures closer than this show the same. */
@@ -7,19 +8,13 @@ const MOST_SAMPLES = 40
 
 type Timed = Pick<ReferenceStory, 'shots' | 'sceneFrames'>
 
-/** Some of a list, evenly over all of it. */
-export const spread = <Item>(items: readonly Item[], most: number): Item[] =>
-  items.length <= most
-    ? [...items]
-    : Array.from({ length: most }, (_, at) => items[Math.floor(((at + 0.5) * items.length) / most)]!)
-
 /** When to look for things: in every shot, and where the analysis looked. */
 export function itemSampleTimes({ shots, sceneFrames }: Timed): number[] {
   const middles = shots.filter(({ start, end }) => end > start).map(({ start, end }) => (start + end) / 2)
   const times: number[] = []
   for (const t of [...middles, ...sceneFrames.map((frame) => frame.t)])
     if (Number.isFinite(t) && times.every((other) => Math.abs(other - t) >= APART_S)) times.push(t)
-  return spread(
+  return someOf(
     times.sort((a, b) => a - b),
     MOST_SAMPLES,
   )
