@@ -1,6 +1,7 @@
-import { toLocalMediaUrl, withSlashes } from '@/common/media'
+import { toLocalMediaUrl } from '@/common/media'
 import type { AssetFacts, MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
+import { newPlace } from '@/making/world/media'
 import { downloadStockAsset } from './download'
 import type { StockAttribution, StockItem } from './types'
 
@@ -15,19 +16,16 @@ export interface ImportedStockAsset extends Pick<StockItem, 'id' | 'type' | 'dur
   attribution: StockAttribution
 }
 
-const FOLDERS = { video: 'video', audio: 'audio', image: 'images' }
 const EXTENSIONS = {
   image: [/\.(jpg|jpeg|png|gif|webp)/i, '.jpg'],
   audio: [/\.(mp3|wav|ogg|m4a)/i, '.mp3'],
   video: [/\.(mp4|mov|webm|avi)/i, '.mp4'],
 } as const
 
-/** Several may come at the same moment, and titles are often alike. */
-function stockFileName({ type, title, downloadUrl }: StockItem, now: number): string {
+function placeFor({ type, title, downloadUrl }: StockItem, projectPath: string): string {
   const [known, fallback] = EXTENSIONS[type]
   const name = (title || 'stock').replace(/[^a-z0-9]/gi, '_').slice(0, 40)
-  const own = Math.random().toString(36).slice(2, 8)
-  return `stock_${name}_${now}_${own}${known.exec(downloadUrl)?.[0].toLowerCase() ?? fallback}`
+  return newPlace(projectPath, type, `stock_${name}`, known.exec(downloadUrl)?.[0].toLowerCase() ?? fallback)
 }
 
 const LICENSES: Partial<Record<StockItem['source'], string>> = {
@@ -53,8 +51,7 @@ const attributionOf = ({
 
 /** The host writes the file into the project by itself; only its address comes back here. */
 async function intoProject(api: DesktopApi, item: StockItem, projectPath: string) {
-  const folder = `${withSlashes(projectPath)}/assets/media/${FOLDERS[item.type]}`
-  const target = `${folder}/${stockFileName(item, Date.now())}`
+  const target = placeFor(item, projectPath)
   console.log('[StockMediaService] Streaming stock asset to:', target)
   const streamed = await api.download.urlToFile(item.downloadUrl, target, projectPath)
   if (!streamed.success) throw new Error(streamed.error || 'Streaming download failed.')

@@ -172,17 +172,9 @@ const BROKEN = ['ECONNRESET', 'EPIPE', 'ETIMEDOUT', 'ERR_STREAM_PREMATURE_CLOSE'
 export const isLineBroken = (error: unknown) => BROKEN.includes((error as NodeJS.ErrnoException).code ?? '')
 
 function timeLimit(ms: number, cancelled?: AbortSignal) {
-  const controller = new AbortController()
-  const cancel = () => controller.abort(cancelled?.reason)
-  const timer = setTimeout(
-    () => controller.abort(new TimeoutError(`no answer within ${Math.round(ms / 1000)} s`)),
-    ms,
-  )
-  if (cancelled?.aborted) cancel()
-  cancelled?.addEventListener('abort', cancel)
-  const clear = () => {
-    clearTimeout(timer)
-    cancelled?.removeEventListener('abort', cancel)
-  }
-  return { signal: controller.signal, clear }
+  const late = new AbortController()
+  const end = () => late.abort(new TimeoutError(`no answer within ${Math.round(ms / 1000)} s`))
+  const timer = setTimeout(end, ms)
+  const signal = cancelled ? AbortSignal.any([late.signal, cancelled]) : late.signal
+  return { signal, clear: () => clearTimeout(timer) }
 }
