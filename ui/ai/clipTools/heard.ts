@@ -1,5 +1,5 @@
 import { clipAudioOf, GIVING_WAY, isSilenced } from '@/common/audio'
-import { pick } from '@/common/basics'
+import { mapValues, pick } from '@/common/basics'
 import { actionWith, type EditorAction, isNamedMusic, type OpenProject, soundBeside } from '@/common/editing'
 import {
   clipEnd,
@@ -21,10 +21,9 @@ const edgesShared = (sound: TimelineClip, old: TimelineClip) => [
 /** A sound as loud as the one that it is heard in place of, and as important to the music around it. */
 export function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip {
   const { effects: { autoLevel: _, ...effects } = {}, ...audio } = clipAudioOf(old)
-  const drawn = (['volume', 'pan'] as const).flatMap((name) => {
-    const keys = old.keyframes?.[name]?.map((key) => ({ ...key, time: key.time + old.start - sound.start }))
-    return keys ? [[name, keys]] : []
-  })
+  const keyframes = mapValues(pick(old.keyframes ?? {}, ['volume', 'pan']), (keys) =>
+    keys?.map((key) => ({ ...key, time: key.time + old.start - sound.start })),
+  )
   const [beginsWith, endsWith] = edgesShared(sound, old)
   return {
     ...sound,
@@ -39,7 +38,7 @@ export function heardLike(sound: TimelineClip, old: TimelineClip): TimelineClip 
       fadeOut: endsWith ? audio.fadeOut : 0,
     },
     props: { ...sound.props, ...pick(old.props ?? {}, GIVING_WAY) },
-    keyframes: Object.fromEntries(drawn),
+    keyframes,
   }
 }
 

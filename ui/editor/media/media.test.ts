@@ -674,7 +674,8 @@ test('a film that has stayed on its card is copied once somebody who wants copie
     media: [{ ...item('m'), path }],
   })
   const opened = openEditor('/p', { ...cut, ingestSettings: { copyToProject: false } })
-  const editor = bringingIn(opened, { ofFile: async () => ({ uuids: ['m'] }) })
+  const copyAnew = vi.fn()
+  const editor = bringingIn(opened, { ofFile: async () => ({ uuids: ['m'] }), import: copyAnew })
   const gatherMedium = vi.fn(async () => ({ success: true, metadata: { local_path: 'assets/m.MP4' } }))
   Object.assign(globalThis.desktopApi!, { projectAPI: { gatherMedium } })
   const bringIn = async () => {
@@ -688,6 +689,17 @@ test('a film that has stayed on its card is copied once somebody who wants copie
   expect(await bringIn()).toEqual([path, path])
   expect(await bringIn()).toEqual(['/p/assets/m.MP4', '/p/assets/m.MP4'])
   expect(editor.getState().media).toHaveLength(1)
+  // A copy of the project that is opened meanwhile keeps its film, and this one gets no second.
+  const openAnew = () => editor.dispatch({ type: 'LOAD_MEDIA', payload: [{ ...item('m'), path }] })
+  openAnew()
+  gatherMedium.mockImplementationOnce(async () => {
+    opened.close()
+    openAnew()
+    return { success: true, metadata: { local_path: 'assets/m.MP4' } }
+  })
+  await bringIn()
+  expect(editor.getState().media[0]!.path).toBe(path)
+  expect(copyAnew).not.toHaveBeenCalled()
 })
 
 test('an import that is taken back while it runs ends, after what was done by hand since it began', async () => {

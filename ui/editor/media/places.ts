@@ -2,6 +2,7 @@ import { type EditorAction, syncedReducer } from '@/common/editing'
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 
 export const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
@@ -40,12 +41,14 @@ export async function gather(api: DesktopApi, editor: Absorbing, folder: string,
   const found = fileMark && (await api.assetAPI.look(place, fileMark))
   if (found?.success && found.isOther)
     throw new Error('An ihrem Platz liegt eine andere Datei als die, aus der geschnitten wurde.')
+  const project = currentProject.get()
   const answer = await api.projectAPI.gatherMedium(folder, mediaId, place)
   if (!answer.success) throw new Error(answer.error)
   const newPath = `${withSlashes(folder)}/${answer.metadata.local_path}`
   const payload = { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! }
-  const known = formerFiles.get(mediaId) ?? []
-  const gathered = known.map((file) => (file.path === item.path ? { ...file, path: newPath } : file))
-  formerFiles.set(mediaId, gathered)
-  whereItPlays(editor, item, { type: 'RELINK_MEDIA', payload })
+  const inPlace = (file: Partial<MediaItem>) => (file.path === item.path ? { ...file, path: newPath } : file)
+  formerFiles.set(mediaId, (formerFiles.get(mediaId) ?? []).map(inPlace))
+  // A copy of the project, which may be open by now, names its media alike.
+  if (currentProject.get() === project) whereItPlays(editor, item, { type: 'RELINK_MEDIA', payload })
+  return { ...item, path: newPath, url: payload.newUrl }
 }

@@ -157,13 +157,12 @@ async function register(
   }
   // A file that has changed since then is another medium.
   const { uuids } = await api.assetAPI.ofFile(folder, path)
-  const known = () => editor.getState().media.filter(({ id }) => uuids.includes(id))
+  let [known] = editor.getState().media.filter(({ id }) => uuids.includes(id))
   // Whoever has files copied by now means this one, too, if it has stayed on its card.
-  for (const linked of staysOutside ? [] : externalMedia(known(), folder))
-    await gather(api, editor, folder, linked).catch(stays)
-  const [there] = known()
+  if (known && !staysOutside && externalMedia([known], folder).length > 0)
+    known = (await gather(api, editor, folder, known).catch(stays)) ?? known
   // It comes back into the list.
-  if (there) return { ...there, removed: undefined }
+  if (known) return { ...known, removed: undefined }
   const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
   const isLinked = !source.path || (staysOutside && !isInside(path, folder))
   const mode = source.isPassing ? 'move' : isLinked ? 'link' : 'copy'
