@@ -42,6 +42,24 @@ it('a request waits for the network of a computer that has just woken up', async
   expect(await readText(answer)).toContain('"body":"a"')
 })
 
+it('who asks a place several times that is gone waits for it once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const gone = Object.assign(new Error(), { code: 'ENOTFOUND' })
+  const lookup = vi.fn((_name, _options, found) => found(gone, []))
+  let answers = 0
+  const ask = () => sendOnline({ url: 'http://gone.test', lookup }).catch(() => answers++)
+  const first = ask()
+  while (answers === 0) {
+    await new Promise(setImmediate)
+    await vi.advanceTimersByTimeAsync(500)
+  }
+  vi.useRealTimers()
+  await first
+  const tries = lookup.mock.calls.length
+  await ask()
+  expect([tries, lookup.mock.calls.length]).toEqual([4, 5])
+})
+
 describe('silence', () => {
   it('before the answer ends a request that limits it, and no other', async () => {
     const url = await serve(async (_request, response) => {

@@ -156,15 +156,22 @@ export async function send(request: HttpRequest): Promise<HttpAnswer> {
 
 /** After a sleep, and between two networks, this computer has none for some seconds. */
 const COMES_BACK_MS = [1000, 3000, 6000]
-const NO_NETWORK = ['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH']
+const isUnfound = (error: unknown) =>
+  ['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH'].includes((error as NodeJS.ErrnoException).code ?? '')
+/** When a place was last looked for in vain: whoever has more questions for it doesn't wait with each. */
+const lookedForAt = new Map<string, number>()
 
 /** Like `send`, with further chances for what didn't leave this computer: nobody is asked, or paid, twice. */
-export const sendOnline = (request: HttpRequest): Promise<HttpAnswer> =>
-  withPatience(() => send(request), {
-    pauses: request.body instanceof Readable ? [] : COMES_BACK_MS,
-    signal: request.signal,
-    isPassing: (error) => NO_NETWORK.includes((error as NodeJS.ErrnoException).code ?? ''),
+export async function sendOnline(request: HttpRequest): Promise<HttpAnswer> {
+  const { host } = new URL(request.url)
+  const isAway = Date.now() - (lookedForAt.get(host) ?? 0) < 60_000
+  const { body, signal } = request
+  const pauses = isAway || body instanceof Readable ? [] : COMES_BACK_MS
+  return withPatience(() => send(request), { pauses, signal, isPassing: isUnfound }).catch((error) => {
+    if (isUnfound(error)) lookedForAt.set(host, Date.now())
+    throw error
   })
+}
 
 /** What took long to make or to load gets so many further chances when the line breaks. */
 export const AGAIN_AFTER_MS = [2000, 5000, 15_000, 60_000]
