@@ -14,10 +14,7 @@ const DuzBackendSection = lazy(async () => ({
 const { isDesktop } = platformBridge.env
 
 async function store({ id, service }: ServiceKeyRow, value: string) {
-  if (service && isDesktop) {
-    await (value ? setApiKey(service, value) : removeApiKey(service))
-    return
-  }
+  if (service && isDesktop) return value ? setApiKey(service, value) : removeApiKey(service)
   if (value) localStorage.setItem(id, value)
   else localStorage.removeItem(id)
 }

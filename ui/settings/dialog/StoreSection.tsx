@@ -6,14 +6,13 @@ export function StoreSection({ group }: { group: string }) {
   const [, redraw] = useState(0)
   const rows = settingRowsOf(group).filter(({ row }) => !row.needs || editorSettings.get(row.needs) === true)
   return rows.map(({ path, row }) => {
-    const { label, description } = row
     const value = editorSettings.get(path)
     const set = (next: unknown) => {
       // A list answers texts.
       editorSettings.set(path, typeof value === 'number' ? Number(next) : next)
       redraw((count) => count + 1)
     }
-    const common = { label, description }
+    const common = { label: row.label, description: row.description }
     if (row.kind === 'toggle')
       return <ToggleSettingRow key={path} {...common} value={value === true} onChange={set} />
     if (row.kind === 'slider') {

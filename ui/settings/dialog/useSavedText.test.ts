@@ -1,4 +1,4 @@
-import { createElement } from 'react'
+import { createElement, type KeyboardEvent } from 'react'
 import { expect, test, vi } from 'vitest'
 import { defer } from '@/common/async'
 import { createPage } from '@/ui/shell/testing'
@@ -31,4 +31,21 @@ test('a correction that is typed while the first value is being saved stays', as
   field!.onBlur()
   show('http://localhost')
   await shows('http://localhost')
+})
+
+test('Escape takes a correction back before it closes the settings, and leaves a first value to count', async () => {
+  const page = await createPage()
+  for (const [known, kept, closes] of [
+    ['http://pc:8770', 'http://pc:8770', false],
+    ['', 'http://1', true],
+  ] as const) {
+    page.render(createElement(Field, { known, key: known }))
+    await vi.waitFor(() => expect(field?.value).toBe(known))
+    field!.onChange('http://1')
+    await vi.waitFor(() => expect(field?.value).toBe('http://1'))
+    const event = { key: 'Escape', stopPropagation: vi.fn() }
+    field!.onKeyDown(event as unknown as KeyboardEvent<HTMLElement>)
+    await vi.waitFor(() => expect(field?.value).toBe(kept))
+    expect(event.stopPropagation).toHaveBeenCalledTimes(closes ? 0 : 1)
+  }
 })

@@ -38,8 +38,12 @@ export function useSavedText(known: string, onSave: (text: string) => Promise<vo
       spellCheck: false,
       // Who looks something up in another window goes on typing.
       onBlur: () => document.activeElement !== ref.current && leave(),
-      onKeyDown: ({ key, currentTarget }: React.KeyboardEvent<HTMLElement>) => {
-        if (key === 'Enter') currentTarget.blur()
+      onKeyDown(event: React.KeyboardEvent<HTMLElement>) {
+        if (event.key === 'Enter') event.currentTarget.blur()
+        // Half a correction must not replace what works; a first value counts when the settings close.
+        if (event.key !== 'Escape' || !known || text === known) return
+        event.stopPropagation()
+        setText(known)
       },
     },
   }
