@@ -1,6 +1,6 @@
 import { inLanes } from '@/common/async'
 import { messageOf, sleep } from '@/common/basics'
-import type { CastEntry, VoiceCast } from '@/common/voices'
+import { type CastEntry, isLocalProvider, type VoiceCast } from '@/common/voices'
 import { isCancel } from '@/making/model'
 import { failureInWords, SAYS_BUSY } from '@/making/world/services'
 import { type LineOptions, synthesiseLine } from './speakLine'
@@ -136,7 +136,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
           continue
         }
         // Services count by the minute: the last waits together are longer than that.
-        const longer = isPassing ? 1 + 3 * attempt : 1
+        const longer = isPassing && !isLocalProvider(provider) ? 1 + 3 * attempt : 1
         if (attempt < maxRetries) await sleep(longer * (retryBackoffMs[attempt] ?? USUAL_WAIT_MS))
         attempt++
       }

@@ -66,6 +66,17 @@ describe('a script', () => {
     expect([results.length, deadProviders]).toEqual([3, []])
   })
 
+  it('is soon spoken by others when the voices of this computer don’t start', async () => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const begin = Date.now()
+    const tts = service(async () => Promise.reject(new VoiceFault('Kokoro antwortet nicht', 'unreachable')))
+    const spoken = synthesiseScript(lines.slice(0, 1), { tts, measure, provider: 'kokoro' })
+    await vi.runAllTimersAsync()
+    expect((await spoken).deadProviders).toEqual(['kokoro'])
+    expect(Date.now() - begin).toBeLessThan(15_000)
+  })
+
   it('gives nobody the voice of somebody else when a service runs out', async () => {
     const tts = service(async (text, { provider } = {}) => {
       if (provider === 'elevenlabs') throw new VoiceFault('Kontingent aufgebraucht', 'quota')
