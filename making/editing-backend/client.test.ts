@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { sleep } from '@/common/basics'
 import type { DuzQuestion, DuzReply } from '@/host/bridge'
 import { getProject, listProjects, pollJobUntilTerminal, resolveAutoEditResult } from '.'
 
@@ -66,9 +67,12 @@ test('a job is followed over a short absence of the backend, and given up after 
   expect(await pollJobUntilTerminal('j', options)).toMatchObject({ status: 'completed' })
   expect(onTick).toHaveBeenCalledTimes(2)
   replies = [away]
-  await expect(pollJobUntilTerminal('j', { ...options, patienceMs: 20 })).rejects.toMatchObject({
-    isNetwork: true,
-  })
+  // Nobody answers, which takes a while to find out each time.
+  const slow = { ...options, intervalMs: 1, patienceMs: 100 }
+  vi.spyOn(globalThis.desktopApi!.duzAPI, 'ask').mockImplementation(() => sleep(40).then(() => away))
+  const begin = performance.now()
+  await expect(pollJobUntilTerminal('j', slow)).rejects.toMatchObject({ isNetwork: true })
+  expect(performance.now() - begin).toBeLessThan(1000)
 })
 
 test('a stop ends the following at once', async () => {

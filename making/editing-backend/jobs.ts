@@ -1,4 +1,4 @@
-import { abortableSleep } from '@/common/async'
+import { abortableSleep, whenSilent } from '@/common/async'
 import { type DuzJob, getJob } from './dashboard'
 import { DuzDashboardClientError } from './request'
 
@@ -15,20 +15,26 @@ interface PollOptions {
 
 export async function pollJobUntilTerminal(jobId: string, options: PollOptions = {}): Promise<DuzJob> {
   const { signal, onTick, intervalMs = BETWEEN_MS, patienceMs = PATIENCE_MS } = options
-  // Counted, as by the clock it would have been away for as long as this computer slept.
-  let misses = 0
-  for (;;) {
-    signal?.throwIfAborted()
-    const job = await getJob(jobId, { signal }).catch((error) => {
-      const isAway = error instanceof DuzDashboardClientError && (error.isNetwork || error.status >= 500)
-      if (!isAway || ++misses * intervalMs >= patienceMs) throw error
-      return null
-    })
-    if (job) {
-      misses = 0
-      onTick?.(job)
-      if (job.status === 'completed' || job.status === 'failed') return job
+  let isGone = false
+  const { timer, heard } = whenSilent(patienceMs, () => {
+    isGone = true
+  })
+  try {
+    for (;;) {
+      signal?.throwIfAborted()
+      const job = await getJob(jobId, { signal }).catch((error) => {
+        const isAway = error instanceof DuzDashboardClientError && (error.isNetwork || error.status >= 500)
+        if (!isAway || isGone) throw error
+        return null
+      })
+      if (job) {
+        heard()
+        onTick?.(job)
+        if (job.status === 'completed' || job.status === 'failed') return job
+      }
+      await abortableSleep(intervalMs, signal)
     }
-    await abortableSleep(intervalMs, signal)
+  } finally {
+    clearTimeout(timer)
   }
 }
