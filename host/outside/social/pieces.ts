@@ -1,7 +1,7 @@
 import { Transform } from 'node:stream'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { withPatience } from '@/common/async'
 import { openFile } from '@/host/ground'
-import { type HttpAnswer, send } from '@/host/ground/http'
+import { type HttpAnswer, type HttpRequest, send } from '@/host/ground/http'
 import { refusalOf } from './requests'
 import type { Posting } from './types'
 
@@ -21,19 +21,17 @@ interface Upload {
   nextStart?: (answer: HttpAnswer, end: number) => number
 }
 
-async function sendPiece(request: Parameters<typeof send>[0], signal: AbortSignal): Promise<HttpAnswer> {
-  for (const pause of [...PAUSES_MS, null]) {
-    try {
-      const answer = await send({ ...request, signal, silence: SILENCE_MS, redirects: 0 })
-      if ((answer.status < 500 && answer.status !== 429) || pause === null) return answer
-      answer.body.on('error', () => {}).destroy()
-    } catch (error) {
-      if (signal.aborted || pause === null) throw error
-    }
-    await sleep(pause, undefined, { signal })
-  }
-  throw new Error('unreachable')
-}
+const sendPiece = (request: HttpRequest, signal: AbortSignal): Promise<HttpAnswer> =>
+  withPatience(() => send({ ...request, signal, silence: SILENCE_MS, redirects: 0 }), {
+    pauses: PAUSES_MS,
+    signal,
+    isPassing: () => true,
+    isBusy({ status, body }) {
+      const isBusy = status >= 500 || status === 429
+      if (isBusy) body.on('error', () => {}).destroy()
+      return isBusy
+    },
+  })
 
 /** Sends a film piece by piece and tells how far it is; answers the last answer. */
 export async function uploadInPieces(

@@ -34,8 +34,12 @@ test.each<[string, Error, boolean, number]>([
     if (isOrdered) onJob?.({ id: 'a' })
     throw error
   })
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   const onEvent = vi.fn()
-  const made = patient({ generate }, [1]).generate('x', { onEvent })
+  const made = patient({ generate }).generate('x', { onEvent })
+  made.catch(() => {})
+  await vi.advanceTimersByTimeAsync(15_000)
   if (calls > 1) await expect(made).resolves.toEqual({ url: '/clip' })
   else await expect(made).rejects.toBe(error)
   expect(generate).toHaveBeenCalledTimes(calls)

@@ -8,7 +8,7 @@ import { isBillingFault } from '../clips/faults'
 import type { AutoDeps, ClipOptions, Listening, VideoClient } from '../deps'
 
 /** Services count by the minute. */
-const PAUSES_MS: readonly number[] = [15_000, 30_000, 60_000, 60_000, 60_000, 60_000]
+const PAUSES_MS = [15_000, 30_000, 60_000, 60_000, 60_000, 60_000]
 
 const isPassing = (error: unknown): boolean =>
   error instanceof ServiceError && (isOffline(error) || (error.status === 429 && !isBillingFault(error)))
@@ -21,7 +21,6 @@ let inVainUntil = 0
 export async function orderPatiently<Made>(
   order: (onJob: (job: object) => void) => Promise<Made>,
   { signal, onJob, onEvent }: Partial<Listening> & Pick<ClipOptions, 'onJob'>,
-  pauses = PAUSES_MS,
 ): Promise<Made> {
   let isOrdered = false
   const ordered = (job: object) => {
@@ -32,7 +31,7 @@ export async function orderPatiently<Made>(
   const mayPass = (error: unknown) => !isOrdered && (isPassing(error) || isPassing((error as Error).cause))
   try {
     const made = await withPatience(() => order(ordered), {
-      pauses: performance.now() < inVainUntil ? [] : pauses,
+      pauses: performance.now() < inVainUntil ? [] : PAUSES_MS,
       isPassing: mayPass,
       onPause: (error) =>
         sayWaiting(`${explainFailure(error).replace(/\.( .*)?$/s, '')}, es geht gleich weiter…`, onEvent),
@@ -46,10 +45,10 @@ export async function orderPatiently<Made>(
   }
 }
 
-export const patient = (client: VideoClient, pauses?: readonly number[]): VideoClient => ({
+export const patient = (client: VideoClient): VideoClient => ({
   ...client,
   generate: (prompt, options, onProgress) =>
-    orderPatiently((onJob) => client.generate(prompt, { ...options, onJob }, onProgress), options, pauses),
+    orderPatiently((onJob) => client.generate(prompt, { ...options, onJob }, onProgress), options),
 })
 
 export function videoClients(): AutoDeps['clients'] {

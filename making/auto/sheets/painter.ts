@@ -20,6 +20,11 @@ export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest
     tell({ phase: 'keyframes', status: 'warning', message })
   }
 
+  const listening: Listening = {
+    signal: ctl.signal,
+    onEvent: ({ summary }) => tell({ phase: 'warning', message: summary }),
+  }
+
   return {
     get engine() {
       return engine
@@ -34,13 +39,7 @@ export function createPainter(deps: AutoDeps, ctl: StepControl<AutoVideoManifest
       const loras: Readonly<Record<string, boolean>> = localVideoOptions.styleLoraImage || {}
       const drawing = other ?? engine
       const styleLora = ctl.state().brief.styleLora && loras[drawing.id] === true
-      const picture = await deps.drawPicture({
-        ...order,
-        engine: drawing,
-        styleLora,
-        signal: ctl.signal,
-        onEvent: ({ summary }) => tell({ phase: 'warning', message: summary }),
-      })
+      const picture = await deps.drawPicture({ ...order, ...listening, engine: drawing, styleLora })
       ctl.throwIfStopped()
       return picture
     },
