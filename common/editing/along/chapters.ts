@@ -10,6 +10,8 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { shallowEqual } from '@/common/store'
+import { momentsOf } from '../ops/moments'
 import { isMusic } from '../ops/voices'
 import { stretchesOf } from './volumes'
 import { whereNow } from './whereNow'
@@ -20,13 +22,17 @@ export const isOfPicture = ({ category, isChapter, label, notes, clipId }: Marke
   category !== 'beat' &&
   (isChapter || category === 'chapter' || category === 'todo' || Boolean(label?.trim() || notes?.trim()))
 
-/** Where a picture begins now that began at a time: a chapter at a cut stays there when that is moved. */
-function cutNow(film: TimelineTrack, now: TimelineTrack): (time: number) => number | undefined {
+/** Where a moment lies now whose picture began then or runs the other way: a chapter at a cut stays there. */
+function ownPlace(film: TimelineTrack, now: TimelineTrack, fps: number) {
   const pictures = inTimeOrder(film.clips)
-  const starts = new Map(now.clips.map(({ id, start }) => [id, start]))
-  return (time) => {
+  const known = byId(now.clips)
+  return (time: number) => {
     const picture = pictures[countPassing(pictures, ({ start }) => start < time + SAME_TIME_S) - 1]
-    return picture && isSameTime(picture.start, time) ? starts.get(picture.id) : undefined
+    const is = picture && known.get(picture.id)
+    if (!is || isSameTime(picture.start, time)) return is?.start
+    if (time > clipEnd(picture) - SAME_TIME_S || !picture.isReversed === !is.isReversed) return undefined
+    // A picture that ended then begins there.
+    return is.start + momentsOf(is).toTimes(momentsOf(picture).toMedium(time - picture.start))[0]! - 1 / fps
   }
 }
 
@@ -59,17 +65,16 @@ export function chaptersAlong(before: EditorState, after: EditorState, leavesOth
   const [film, now] = [before, after].map(({ tracks }) => tracks.find(leadsFilm))
   if (!film || !now || film.clips === now.clips) return after
   const where = leavesOthers ? (time: number) => ({ time }) : whereNow(before, after)
-  const cut = cutNow(film, now)
+  const own = ownPlace(film, now, after.fps)
   const beat = beatsNow(before, after)
   const placeOf = ({ time, clipId }: Marker) => (clipId ? time : beat(time))
   // Of several that meet at a cut the last one counts, which is that of the picture there.
   const known = after.markers.toSorted((a, b) => a.time - b.time)
   const markers = known.flatMap((marker) => {
-    const place = isOfPicture(marker) ? (cut(marker.time) ?? where(marker.time).time) : placeOf(marker)
+    const place = isOfPicture(marker) ? (own(marker.time) ?? where(marker.time).time) : placeOf(marker)
     if (place === null) return []
     const time = millionths(place)
     return Math.abs(time - marker.time) < 1e-6 ? marker : { ...marker, time }
   })
-  const hasStayed = markers.length === known.length && markers.every((one, i) => one === known[i])
-  return hasStayed ? after : { ...after, markers }
+  return shallowEqual(markers, known) ? after : { ...after, markers }
 }

@@ -118,6 +118,20 @@ test.each<[string, EditorAction, Partial<typeof STAYED>]>([
     { type: 'DELETE_CLIP', payload: { clipId: 'A-Name', forceRipple: true } },
     { names: 'B-Name 4.5–6.5, C-Name 8.5–10.5' },
   ],
+  [
+    'a film that runs backwards',
+    {
+      type: 'UPDATE_CLIP_REVERSED',
+      payload: {
+        clipId: 'B',
+        isReversed: true,
+        reversedMediaPath: '/back.mp4',
+        reversedSourceIn: 10,
+        reversedSourceOut: 14,
+      },
+    },
+    { markers: '8 6.967 9' },
+  ],
 ])('by hand, %s takes along what belongs to the pictures', (_, edit, changed) => {
   const edited = run(start(), edit)
   expect(placesOf(edited)).toEqual({ ...STAYED, ...changed })
