@@ -16,10 +16,7 @@ export function SourceView({ compositionId }: { compositionId: string }) {
   const name = useEditorSelector(
     (state) => state.compositions.find(({ id }) => id === compositionId)?.name ?? '',
   )
-  const close = () => {
-    dispatch({ type: 'TOGGLE_PANCAKE_TIMELINE' })
-    dispatch({ type: 'SET_PANCAKE_SECONDARY_COMP', payload: null })
-  }
+  const close = () => dispatch({ type: 'TOGGLE_PANCAKE_TIMELINE' })
   const areaHeight = () => view.current?.parentElement?.clientHeight ?? 0
   return (
     <>

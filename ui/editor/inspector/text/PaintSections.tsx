@@ -37,8 +37,7 @@ export function ColorSection() {
 
 export function OutlineSection() {
   const { props, rows, slider, color } = useTextProps()
-  const order = props.paintOrder === 'fill stroke' ? 'fill stroke' : 'stroke fill'
-  const hasLine = Boolean(props.innerLineEnabled)
+  const isBehind = props.paintOrder !== 'fill stroke'
   return (
     <FixedSection title="Kontur" icon="border_style">
       {slider('outlineWidth')}
@@ -46,8 +45,8 @@ export function OutlineSection() {
         <>
           {color('outlineColor', 'outlineOpacity')}
           {rows.choice('paintOrder', 'Lage', PAINT_ORDERS, 'stroke fill')}
-          {order === 'stroke fill' && rows.check('innerLineEnabled', 'Innere Linie')}
-          {order === 'stroke fill' && hasLine && (
+          {isBehind && rows.check('innerLineEnabled', 'Innere Linie')}
+          {isBehind && Boolean(props.innerLineEnabled) && (
             <>
               {slider('innerLineWidth')}
               {color('innerLineColor')}

@@ -96,7 +96,6 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
   }
 
   const missing = FEWEST_PINS - stored.length
-  const unit = 1 / scale
   return (
     <HandSurface
       {...{ canvas, scale, pan, onKey }}
@@ -146,7 +145,7 @@ function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & Work
         const { x, y } = space.toCanvas(pin)
         const isSelected = pin.id === selectedId
         return (
-          <g key={pin.id} data-pin={pin.type} transform={`translate(${x} ${y}) scale(${unit})`}>
+          <g key={pin.id} data-pin={pin.type} transform={`translate(${x} ${y}) scale(${1 / scale})`}>
             <circle r={isSelected ? 8 : 6} className="fill-black/50 stroke-white" strokeWidth={1.5} />
             <circle r={3.5} className={isSelected ? 'fill-accent' : 'fill-white'} />
           </g>
