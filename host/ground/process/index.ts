@@ -1,3 +1,4 @@
+export { lineReader } from './lines'
 export { FILE_FORMATS, onlyFiles } from './onlyFiles'
 export { endingWith } from './owner'
 export { failureOf, hasLostEnd, KILLED, type RunOptions, type RunResult, runProgram } from './run'

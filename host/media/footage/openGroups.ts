@@ -1,4 +1,4 @@
-import { runProgram } from '@/host/ground/process'
+import { lineReader, runProgram } from '@/host/ground/process'
 import { resolveFfprobePath } from '../run/programs'
 
 /** Some coders close a group now and then. */
@@ -12,7 +12,7 @@ const LOOKED_AT = 12
  */
 export async function hasOpenGroups(path: string): Promise<boolean> {
   const known = new AbortController()
-  let [rest, groups, key] = ['', 0, 0]
+  let [groups, key] = [0, 0]
   let isOpen = false
   const look = (line: string) => {
     const time = Number.parseFloat(line)
@@ -26,11 +26,7 @@ export async function hasOpenGroups(path: string): Promise<boolean> {
   const part = ['-select_streams', 'V:0', '-read_intervals', `%+${LOOKED_AT}`]
   await runProgram(resolveFfprobePath(), ['-v', 'quiet', ...part, ...packets, path], {
     signal: known.signal,
-    onOutput(chunk) {
-      const lines = (rest + chunk.toString('latin1')).split('\n')
-      rest = lines.pop()!
-      for (const line of lines) if (!known.signal.aborted) look(line)
-    },
+    onOutput: lineReader((line) => known.signal.aborted || look(line)),
   })
   return isOpen
 }

@@ -1,4 +1,4 @@
-import { failureOf, KILLED, type RunOptions } from '@/host/ground/process'
+import { failureOf, KILLED, lineReader, type RunOptions } from '@/host/ground/process'
 import { causeIn } from './inWords'
 import { runFfmpeg } from './programs'
 
@@ -60,24 +60,19 @@ function secondsOf(mark: string | undefined): number {
 
 /** Collects FFmpeg's `key=value` lines into one record for each report. */
 function createProgressReader(report: (progress: JobProgress) => void) {
-  let rest = ''
   let values: Record<string, string> = {}
-  return (chunk: Buffer) => {
-    const lines = (rest + chunk.toString('latin1')).split('\n')
-    rest = lines.pop()!
-    for (const line of lines) {
-      const [key = '', value = ''] = line.split('=', 2)
-      values[key] = value.trim()
-      if (key !== 'progress') continue
-      // Before the first frame the time is N/A or far below zero.
-      const time = /^\d+:\d\d:\d\d\.\d\d/.exec(values.out_time ?? '')?.[0]
-      report({
-        frames: Number(values.frame) || 0,
-        currentFps: Math.round(Number.parseFloat(values.fps ?? '')) || 0,
-        currentKbps: Number.parseFloat(values.bitrate ?? '') || 0,
-        timemark: time ?? '00:00:00.00',
-      })
-      values = {}
-    }
-  }
+  return lineReader((line) => {
+    const [key = '', value = ''] = line.split('=', 2)
+    values[key] = value.trim()
+    if (key !== 'progress') return
+    // Before the first frame the time is N/A or far below zero.
+    const time = /^\d+:\d\d:\d\d\.\d\d/.exec(values.out_time ?? '')?.[0]
+    report({
+      frames: Number(values.frame) || 0,
+      currentFps: Math.round(Number.parseFloat(values.fps ?? '')) || 0,
+      currentKbps: Number.parseFloat(values.bitrate ?? '') || 0,
+      timemark: time ?? '00:00:00.00',
+    })
+    values = {}
+  })
 }

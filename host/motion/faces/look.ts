@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { enginesFolder } from '@/host/analysis'
+import { lineReader } from '@/host/ground/process'
 import { failureOf, readFrom, resolveFfmpegPath, runProgram } from '@/host/media'
 import type { MotionJob } from '../camera'
 import { MARK_CUTS } from '../cuts'
@@ -46,7 +47,6 @@ export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob
   const task = { ffmpeg: resolveFfmpegPath(), options, ...small, rate, every }
   const looks: Look[] = []
   const cuts: number[] = []
-  let rest = ''
   const take = (line: string) => {
     const told = JSON.parse(line) as Look | { cut: number }
     if ('cut' in told) return void cuts.push(first + told.cut)
@@ -67,11 +67,7 @@ export async function lookForFaces(job: Stretch, { signal, progress }: MotionJob
     {
       signal,
       background: true,
-      onOutput(chunk) {
-        const lines = (rest + chunk.toString('utf8')).split('\n')
-        rest = lines.pop()!
-        lines.forEach(take)
-      },
+      onOutput: lineReader(take),
     },
   )
   signal.throwIfAborted()

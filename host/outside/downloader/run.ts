@@ -1,4 +1,4 @@
-import { failureOf, type RunOptions, runProgram } from '@/host/ground/process'
+import { failureOf, lineReader, type RunOptions, runProgram } from '@/host/ground/process'
 import { canRenew, findProgram, type Program, renewProgram } from './program'
 import { outsideProxy } from './proxy'
 
@@ -37,15 +37,6 @@ export const lastError = (stderr: string): string | undefined =>
     ?.replace(/^ERROR:\s*/, '')
     .replace(/.*Tunnel connection failed: 502 (E\w+).*/, '$1')
     .trim()
-
-function lineReader(onLine: (line: string) => void) {
-  let rest = ''
-  return (chunk: Buffer) => {
-    const lines = (rest + chunk).split(/[\r\n]+/)
-    rest = lines.pop()!
-    for (const line of lines) onLine(line)
-  }
-}
 
 async function runOnce({ command, args: first }: Program, args: readonly string[], steps: RunSteps) {
   const { signal, onLine, timeoutMs } = steps
