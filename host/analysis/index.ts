@@ -76,7 +76,7 @@ export function registerVdm2Handlers(app: AppWindows) {
   console.log('[Main] VDM2 handlers registered')
 }
 
-export { type InstallProgress, type InstallSteps, installTier, makeEnvironment } from './environment'
+export { type InstallSteps, installTier, makeEnvironment } from './environment'
 export { findInterpreter } from './interpreter'
 export { shutdown as stopVdm2 } from './jobs'
 export type { PipTier } from './manifest'

@@ -1,4 +1,4 @@
-export { type Backend, backends, type StopStep, startBackends, stopSteps } from './backends'
+export { type Backend, backends } from './backends'
 export { focusMainWindow } from './context'
 export { quit } from './quit'
 export { startApplication } from './start'

@@ -1,5 +1,5 @@
 export * from './animators'
-export { ANIMATOR_NAME, animatorName, makeTextAnimator, makeTextSelector, SELECTOR_PARAMS } from './create'
+export { ANIMATOR_NAME, animatorName } from './create'
 export * from './fields'
 export * from './selectors'
 export * from './style'
