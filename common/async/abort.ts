@@ -25,15 +25,19 @@ export function whenSilent(ms: number, run: () => void) {
   return { timer, heard: () => void (looks = 0) }
 }
 
-/** Waits for `work`, but only so long: then `late` answers, or says why it fails. The work itself is not ended. */
+/**
+ * Waits for `work`, but only so long, or so long after its last sign of life: then `late` answers, or says why it fails.
+ * The work itself is not ended.
+ */
 export const inTime = <Value>(
-  work: Promise<Value>,
+  work: Promise<Value> | ((heard: () => void) => Promise<Value>),
   ms: number,
   late: () => Value | Promise<Value>,
 ): Promise<Value> =>
   new Promise((resolve, reject) => {
-    const { timer } = whenSilent(ms, () => resolve(Promise.resolve().then(late)))
-    work.then(resolve, reject).finally(() => clearTimeout(timer))
+    const { timer, heard } = whenSilent(ms, () => resolve(Promise.resolve().then(late)))
+    const working = typeof work === 'function' ? work(heard) : work
+    working.then(resolve, reject).finally(() => clearTimeout(timer))
   })
 
 /** Ends with any of the signals, and at the latest after a while. */

@@ -1,4 +1,4 @@
-import { defer, whenSilent } from '@/common/async'
+import { inTime } from '@/common/async'
 import { counted } from '@/common/basics'
 import type { VideoEngine } from '@/common/generation'
 import { ClipFault } from './faults'
@@ -18,24 +18,15 @@ export const softPollBudgetSeconds = (engine: Pace, seconds: number): number =>
   )
 
 /** Ends work that gives no sign of life; each one gives it the whole time again. */
-export async function withStallBudget<Value>(
+export function withStallBudget<Value>(
   work: (signsOfLife: () => void, signal: AbortSignal) => Promise<Value>,
   { budgetMs, label, signal }: { budgetMs: number; label: string; signal: AbortSignal },
 ): Promise<Value> {
   const own = new AbortController()
-  const { promise: stalled, reject } = defer<never>()
-  const { timer, heard } = whenSilent(budgetMs, () => {
-    const minutes = counted(Math.round(budgetMs / 60_000), 'Minute', 'Minuten')
-    reject(new ClipFault('stalled', `${label} hat ${minutes} nicht geantwortet — Clip übersprungen.`))
-  })
-  const running = work(heard, AbortSignal.any([signal, own.signal]))
-  try {
-    return await Promise.race([running, stalled])
-  } catch (error) {
+  const running = (heard: () => void) => work(heard, AbortSignal.any([signal, own.signal]))
+  return inTime(running, budgetMs, () => {
     own.abort()
-    running.catch(() => {})
-    throw error
-  } finally {
-    clearTimeout(timer)
-  }
+    const minutes = counted(Math.round(budgetMs / 60_000), 'Minute', 'Minuten')
+    throw new ClipFault('stalled', `${label} hat ${minutes} nicht geantwortet — Clip übersprungen.`)
+  })
 }
