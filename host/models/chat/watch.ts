@@ -1,3 +1,4 @@
+import { whenSilent } from '@/common/async'
 import type { HttpAnswer } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
 
@@ -19,14 +20,14 @@ export const IDLE = new Error('Stream idle')
 
 /** The pieces of an answer, which breaks off when text or any sign of life stays away for too long. */
 export function watched({ body }: HttpAnswer, limits: typeof STREAM_LIMITS, log?: LogFile) {
-  const firstText = setTimeout(() => body.destroy(NO_TEXT), limits.firstTextMs)
-  let gap: NodeJS.Timeout | undefined
+  const { timer: firstText } = whenSilent(limits.firstTextMs, () => body.destroy(NO_TEXT))
+  let gap: ReturnType<typeof whenSilent> | undefined
   let rest = ''
   return {
     async *pieces(): AsyncGenerator<Buffer> {
       for await (const piece of body as AsyncIterable<Buffer>) {
-        clearTimeout(gap)
-        gap = setTimeout(() => body.destroy(IDLE), limits.gapMs)
+        gap ??= whenSilent(limits.gapMs, () => body.destroy(IDLE))
+        gap.heard()
         if (log) {
           const text = piece.toString()
           rest = `${rest}${text}`.split('\n').at(-1)!.slice(0, 200)
@@ -39,7 +40,7 @@ export function watched({ body }: HttpAnswer, limits: typeof STREAM_LIMITS, log?
     rest: () => JSON.stringify(rest),
     end() {
       clearTimeout(firstText)
-      clearTimeout(gap)
+      clearTimeout(gap?.timer)
     },
   }
 }
