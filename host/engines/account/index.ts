@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readFile, rm } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { SECRET_VARIABLE, sessionSecret } from '@/host/accounts'
 import {
@@ -11,7 +11,6 @@ import {
 } from '@/host/engines/backends'
 import type { Launch } from '@/host/engines/child'
 import { BUILD_DIR } from '@/host/environment'
-import { ensureFolder } from '@/host/ground'
 import { askJson } from '@/host/ground/http'
 import { createRingLog, probeReady } from '@/host/ground/supervise'
 import { handle, notifyPages } from '@/host/handlers'
@@ -51,9 +50,6 @@ export async function findRunning(): Promise<string | null> {
 
 async function command(): Promise<Launch> {
   const args = ['--data-dir', dataDir(), '--port-file', portFile(), '--parent-pid', String(process.pid)]
-  await ensureFolder(dataDir(), 0o700)
-  // One of a dead process must not pass for a fresh start.
-  await rm(portFile(), { force: true })
   if (!process.env.ZQ_API_ROOT?.trim())
     return {
       program: process.execPath,

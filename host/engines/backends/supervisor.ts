@@ -1,10 +1,11 @@
 import type { ChildProcess } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
+import { readFile, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { EngineStatus } from '@/host/bridge'
-import { createLineReader, type Launch, whenGone } from '@/host/engines/child'
-import { messageOf } from '@/host/ground'
-import { spawnTied } from '@/host/ground/process'
+import { type Launch, whenGone } from '@/host/engines/child'
+import { ensureFolder, messageOf } from '@/host/ground'
+import { lineReader, spawnTied } from '@/host/ground/process'
 import { probeReady, readPort, terminate } from '@/host/ground/supervise'
 import type { BackendSettings } from './settings'
 
@@ -61,14 +62,10 @@ export function createBackend(settings: BackendSettings): Backend {
     ] as const
     for (const [stream, label] of streams) {
       // Whole lines only: half a port is another port.
-      const read = createLineReader(
-        (line) => {
-          const port = address ? null : readPort(line, settings.announcement)
-          if (port && child === started) address = addressOf(port)
-        },
-        LONGEST_LINE,
-        () => {},
-      )
+      const read = lineReader((line) => {
+        const port = address ? null : readPort(line, settings.announcement)
+        if (port && child === started) address = addressOf(port)
+      }, LONGEST_LINE)
       stream.setEncoding('utf8').on('data', (text: string) => {
         if (begun.length < 200) begun += text
         log.append(label, text)
@@ -129,6 +126,10 @@ export function createBackend(settings: BackendSettings): Backend {
     }
     if (!child) {
       try {
+        const port = settings.portFile()
+        await ensureFolder(dirname(port), 0o700)
+        // One of a dead process must not pass for a fresh start.
+        await rm(port, { force: true })
         const command = await settings.command()
         if (stopping) return status
         say(`spawning ${[command.program, ...command.args].join(' ')} (cwd=${command.cwd ?? process.cwd()})`)

@@ -3,9 +3,9 @@ import { StringDecoder } from 'node:string_decoder'
 import { whenSilent } from '@/common/async'
 import { jsonOrNull } from '@/common/basics'
 import type { OpenRecord } from '@/host/bridge/contract/records'
-import { createLineReader, EngineError } from '@/host/engines/child'
+import { EngineError } from '@/host/engines/child'
 import type { Listener } from '@/host/ground'
-import { failureOf, runProgram } from '@/host/ground/process'
+import { failureOf, lineReader, runProgram } from '@/host/ground/process'
 import { resolveFfmpegPath } from '@/host/media'
 import { status } from './blender'
 import { sourceDir } from './paths'
@@ -35,7 +35,7 @@ export async function runBlender(args: readonly string[], { onProgress, signal }
     else failure = error
   }
   const text = new StringDecoder('utf8')
-  const read = createLineReader(readLine, LONGEST_LINE, () => {})
+  const read = lineReader(readLine, LONGEST_LINE)
   const ended = await runProgram(
     (await status()).program,
     ['-b', '--factory-startup', '-P', join(sourceDir(), 'render.py'), '--', ...args],

@@ -1,6 +1,5 @@
 export { allowedPath, answerOf, newId } from './answers'
 export { whenGone } from './life'
-export { createLineReader } from './lines'
 export type { RequestOptions } from './request'
 export { createServer } from './server'
 export { EngineError, type Launch, type SidecarMessage } from './settings'

@@ -12,8 +12,6 @@ interface ServerSettings<Health> {
   command(): Promise<Launch | null> | Launch | null
   readyWithinMs: number
   pauseMs?: number
-  /** Gets what our own server prints. */
-  onOutput?: (text: string) => void
 }
 
 type ServerStart<Health> =
@@ -30,20 +28,18 @@ interface LocalServer<Health> {
 
 /** A server on this computer that speaks HTTP: probed, adopted or owned, and ended with the host. */
 export function createServer<Health>(settings: ServerSettings<Health>): LocalServer<Health> {
-  const { probe, command, readyWithinMs, pauseMs = 1000, onOutput } = settings
+  const { probe, command, readyWithinMs, pauseMs = 1000 } = settings
   let own: ChildProcess | null = null
   let starting: Promise<ServerStart<Health>> | null = null
   const isOwn = () => own !== null && !own.killed && !hasEnded(own)
 
   const launch = ({ program, args, cwd, env }: Launch) => {
-    const child = spawnTied(program, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
+    const child = spawnTied(program, args, { cwd, env, stdio: 'ignore' })
     own = child
     const forget = () => {
       if (own === child) own = null
     }
     child.on('error', forget).on('exit', forget)
-    for (const stream of [child.stdout!, child.stderr!])
-      stream.setEncoding('utf8').on('data', (text) => onOutput?.(text))
   }
 
   const start = async (): Promise<ServerStart<Health>> => {

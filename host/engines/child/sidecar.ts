@@ -2,10 +2,9 @@ import type { ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { type Deferred, defer, inTime, untilAborted } from '@/common/async'
 import { jsonOrNull, messageOf } from '@/common/basics'
-import { spawnTied } from '@/host/ground/process'
+import { lineReader, spawnTied } from '@/host/ground/process'
 import { hasEnded } from '@/host/ground/supervise'
 import { whenGone } from './life'
-import { createLineReader } from './lines'
 import { openRequest, type Request, type RequestOptions } from './request'
 import { EngineError, type SidecarMessage, type SidecarSettings } from './settings'
 
@@ -122,7 +121,7 @@ export class Sidecar extends EventEmitter<Events> {
     this.#run = run
     // It may fail before anybody waits.
     run.ready.promise.catch(() => {})
-    const read = createLineReader(
+    const read = lineReader(
       (line) => this.#onLine(run, line),
       longestLine,
       () => this.#own('dropping oversized stdout line'),

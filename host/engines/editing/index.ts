@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs'
-import { readFile, rm } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { connectBackend } from '@/host/duz'
 import { createBackend, interpreterFor, programFolder, pythonEnvironment } from '@/host/engines/backends'
 import type { Launch } from '@/host/engines/child'
 import { isBusy } from '@/host/export'
-import { ensureFolder, messageOf } from '@/host/ground'
+import { messageOf } from '@/host/ground'
 import { createRingLog } from '@/host/ground/supervise'
 import { handle, notifyPages } from '@/host/handlers'
 import { connectEmbeddedBackend } from '@/host/media-handlers'
@@ -45,9 +45,6 @@ async function command(): Promise<Launch> {
   if (!existsSync(join(root, 'api', 'embedded.py')))
     throw new Error(`DUZ source not found at ${root} (looked for api/embedded.py)`)
   await openDoor()
-  await ensureFolder(dataDir(), 0o700)
-  // One of a dead process must not pass for a fresh start.
-  await rm(portFile(), { force: true })
   const env = {
     ...pythonEnvironment(root),
     DUZ_ZQ_DUAL_OUTPUT_ENABLED: 'true',

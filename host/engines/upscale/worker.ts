@@ -3,8 +3,8 @@ import { dirname } from 'node:path'
 import { defer } from '@/common/async'
 import { jsonOrNull } from '@/common/basics'
 import type { UpscaleJob } from '@/common/media'
-import { createLineReader, whenGone } from '@/host/engines/child'
-import { spawnTied } from '@/host/ground/process'
+import { whenGone } from '@/host/engines/child'
+import { lineReader, spawnTied } from '@/host/ground/process'
 import { paths, workerArgs } from './paths'
 
 /** The model stays loaded for the next clip of a timeline. */
@@ -52,26 +52,22 @@ function start(ffmpeg: string): Worker {
     if (worker === started) worker = null
   }
 
-  const read = createLineReader(
-    (line) => {
-      const answer = jsonOrNull<Answer>(line)
-      if (!answer) return
-      if (answer.ready) return resolve()
-      const job = waiting.get(answer.id ?? -1)
-      if (!job) {
-        // Without effect once it has started.
-        if (answer.error) reject(new Error(answer.error))
-        return
-      }
-      if (!answer.error && !answer.done)
-        return job.onProgress?.({ frames: answer.frames ?? 0, total: answer.total ?? 0 })
-      waiting.delete(answer.id!)
-      if (answer.error) job.reject(new Error(answer.error))
-      else job.resolve(answer)
-    },
-    LONGEST_LINE,
-    () => {},
-  )
+  const read = lineReader((line) => {
+    const answer = jsonOrNull<Answer>(line)
+    if (!answer) return
+    if (answer.ready) return resolve()
+    const job = waiting.get(answer.id ?? -1)
+    if (!job) {
+      // Without effect once it has started.
+      if (answer.error) reject(new Error(answer.error))
+      return
+    }
+    if (!answer.error && !answer.done)
+      return job.onProgress?.({ frames: answer.frames ?? 0, total: answer.total ?? 0 })
+    waiting.delete(answer.id!)
+    if (answer.error) job.reject(new Error(answer.error))
+    else job.resolve(answer)
+  }, LONGEST_LINE)
   child.stdout!.setEncoding('utf8').on('data', read)
   child.stderr!.setEncoding('utf8').on('data', (text: string) => {
     errorText = (errorText + text).slice(-KEPT_ERROR_TEXT)
