@@ -42,6 +42,14 @@ it('a request waits for the network of a computer that has just woken up', async
   expect(await readText(answer)).toContain('"body":"a"')
 })
 
+it('a request that had left isn’t sent again when the network goes', async () => {
+  const gone = Object.assign(new Error(), { code: 'ENETUNREACH', syscall: 'read' })
+  const lookup = vi.fn((_name, _options, found) => found(gone, []))
+  const sent = sendOnline({ url: 'http://far.test', method: 'POST', body: 'a', lookup })
+  await expect(sent).rejects.toMatchObject({ code: 'ECONNRESET' })
+  expect(lookup).toHaveBeenCalledOnce()
+})
+
 it('who asks a place several times that is gone waits for it once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const gone = Object.assign(new Error(), { code: 'ENOTFOUND' })

@@ -52,9 +52,13 @@ export class TimeoutError extends Error {
   readonly code = 'ETIMEDOUT'
 }
 
-/** A name with several addresses fails once for each, and the whole has no words of its own. */
-const plainError = (error: Error): Error =>
-  error instanceof AggregateError && !error.message ? error.errors[0] : error
+function plainError(error: NodeJS.ErrnoException): Error {
+  // A name with several addresses fails once for each, and the whole has no words of its own.
+  if (error instanceof AggregateError && !error.message) return error.errors[0]
+  // The network went while an answer was on its way: the request had left.
+  if (error.syscall === 'read' && error.code?.endsWith('UNREACH')) error.code = 'ECONNRESET'
+  return error
+}
 
 function limitConnecting(socket: Socket, ms: number, end: (error: Error) => void) {
   if (!socket.connecting) return
