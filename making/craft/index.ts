@@ -1,4 +1,4 @@
 export * from './answers'
 export { craftFonts, craftVoices } from './catalog'
-export type { CraftDecision } from './questions'
+export { type CraftDecision, optionsIn } from './questions'
 export * from './session'

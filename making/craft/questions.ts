@@ -25,7 +25,8 @@ const USUAL_QUESTIONS: Readonly<Record<CraftDecision, string>> = {
 /** Percent of the picture's height. */
 const TEXT_SIZE_SLIDER = { min: 2, max: 14, step: 0.5, value: 5 }
 
-const optionsOf = (given: unknown): CraftOption[] =>
+/** The choices that a model gives, each as a record or as its words alone. */
+export const optionsIn = (given: unknown): CraftOption[] =>
   listIn(given)
     .map((option, index) => ({
       id: `o${index + 1}`,
@@ -33,7 +34,6 @@ const optionsOf = (given: unknown): CraftOption[] =>
       detail: textIn(isRecord(option) && option.detail),
     }))
     .filter(({ label }) => label !== '')
-    .slice(0, MOST_OPTIONS)
 
 /** What the model has named, as far as it exists. */
 function named<Entry extends { id: string }>(ids: unknown, entries: readonly Entry[]): Entry[] {
@@ -57,7 +57,7 @@ interface Shown {
 }
 
 const BUILDERS: Readonly<Record<CraftDecision, (plan: Plan, shown: Shown) => Partial<CraftQuestion>>> = {
-  topic: ({ options }) => ({ options: optionsOf(options), freeText: true }),
+  topic: ({ options }) => ({ options: optionsIn(options).slice(0, MOST_OPTIONS), freeText: true }),
   voice: ({ ids }, { catalog }) => ({ options: named(ids, catalog.voices).map(voiceOption) }),
   text_style: ({ ids, sample }, { catalog, frame }) => ({
     options: named(ids, catalog.fonts).map(({ id, name, group, family }) => ({
@@ -79,7 +79,9 @@ const BUILDERS: Readonly<Record<CraftDecision, (plan: Plan, shown: Shown) => Par
     },
   }),
   music({ options }) {
-    const kinds = optionsOf(options).map((option) => ({ ...option, label: option.label.split(/\s+/)[0]! }))
+    const kinds = optionsIn(options)
+      .slice(0, MOST_OPTIONS)
+      .map((option) => ({ ...option, label: option.label.split(/\s+/)[0]! }))
     return { options: kinds.length > 0 ? [...kinds, NO_MUSIC] : [], freeText: true }
   },
 }

@@ -1,14 +1,7 @@
-import { isRecord, listIn, textIn } from '@/common/basics'
+import { textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
-import { type CraftOption, craftQuestionBroker } from '@/making/runs'
-
-function optionsOf(given: unknown): CraftOption[] {
-  const options = listIn(given).map((option, index) => {
-    const { label, detail } = isRecord(option) ? option : { label: option, detail: '' }
-    return { id: `o${index + 1}`, label: textIn(label), detail: textIn(detail) }
-  })
-  return options.filter(({ label }) => label !== '')
-}
+import { optionsIn } from '@/making/craft'
+import { craftQuestionBroker } from '@/making/runs'
 
 /** For chats in which the user wants to be asked. */
 export const askUserTool = (
@@ -44,7 +37,7 @@ export const askUserTool = (
   changes: false,
   async run(_, input) {
     const question = textIn(input.question)
-    const options = optionsOf(input.options)
+    const options = optionsIn(input.options)
     if (!question) refuse('ask_user needs a question')
     if (options.length === 0) refuse('ask_user needs at least one option')
     // Who looks elsewhere would see a run that works and works.
