@@ -9,26 +9,19 @@ import time
 import traceback
 from contextlib import contextmanager
 
-from .models import Chatterbox, Kokoro, Piper, Refusal, free_memory_mb, has_card
+from vdm2_engine.wire import EngineError, send
+
+from .models import Chatterbox, Kokoro, Piper, free_memory_mb, has_card
 from .music_off import Demucs
 from .take import take
 
 MODELS = {model.name: model for model in (Kokoro(), Chatterbox(), Piper(), Demucs())}
 
-_out = os.fdopen(os.dup(sys.stdout.fileno()), "w", encoding="utf-8", newline="\n")
-# Libraries print where they like: the true output is ours alone.
-os.dup2(sys.stderr.fileno(), sys.stdout.fileno())
-_writing, _speaking = threading.Lock(), threading.Lock()
+_speaking = threading.Lock()
 IDLE_S = 600
 # An engine that says nothing for a minute is taken for dead.
 SIGN_S = 20
 last_used = time.monotonic()
-
-
-def send(message):
-    with _writing:
-        _out.write(json.dumps(message, ensure_ascii=False) + "\n")
-        _out.flush()
 
 
 def probe():
@@ -65,7 +58,7 @@ def unload():
 def model_of(params):
     name = params.get("model")
     if name not in MODELS:
-        raise Refusal(f"unknown model {name}", "EPARAM")
+        raise EngineError(f"unknown model {name}", "EPARAM")
     return MODELS[name]
 
 
@@ -75,7 +68,7 @@ def run(command, params, tell):
         return {"model": params["model"]}
     if command == "speak":
         if not str(params.get("text") or "").strip():
-            raise Refusal("there is no text", "EPARAM")
+            raise EngineError("there is no text", "EPARAM")
         return take(model_of(params), params, MODELS["chatterbox"])
     if command == "sample":
         sample = {"text": "Every evening she walked down to the harbour and watched the ships come home, one by one."}
@@ -90,7 +83,7 @@ def run(command, params, tell):
         from . import mouth
 
         return mouth.answers(params)
-    raise Refusal(f"there is no command {command}", "EPARAM")
+    raise EngineError(f"there is no command {command}", "EPARAM")
 
 
 AT_ONCE = {"probe": probe, "unload": unload}
@@ -107,7 +100,7 @@ def answer(identifier, command, params):
         send({"type": "result", "id": identifier, "data": data})
     except Exception as error:  # every request ends with one answer
         traceback.print_exc()
-        problem = {"message": str(error), "code": error.code} if isinstance(error, Refusal) else {
+        problem = {"message": str(error), "code": error.code} if isinstance(error, EngineError) else {
             "message": f"{type(error).__name__}: {error}",
             "code": "EMISSING" if isinstance(error, ImportError) else "EENGINE",
         }

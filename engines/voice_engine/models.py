@@ -3,6 +3,8 @@
 import os
 import wave
 
+from vdm2_engine.wire import EngineError
+
 MODELS_DIR = os.environ.get("VOICES_MODELS_DIR", ".")
 # Below this the card is better left to others.
 LEAST_FREE_MB = 4096
@@ -16,12 +18,6 @@ PIPER_VOICES = (
     "en_GB-alan-medium",
 )
 KOKORO_LANGUAGES = {"es": "e", "fr": "f", "hi": "h", "it": "i", "ja": "j", "pt": "p", "zh": "z"}
-
-
-class Refusal(Exception):
-    def __init__(self, message, code):
-        super().__init__(message)
-        self.code = code
 
 
 def free_memory_mb():
@@ -55,7 +51,7 @@ def write(path, samples, rate):
 
     data = numpy.asarray(samples, dtype="float32").reshape(-1)
     if len(data) == 0:
-        raise Refusal("the model said nothing", "EEMPTY")
+        raise EngineError("the model said nothing", "EEMPTY")
     soundfile.write(path, data, rate, subtype="PCM_16")
     return {"path": path, "durationS": len(data) / rate}
 
@@ -184,7 +180,7 @@ class Piper(Model):
 
         voice = params.get("voice") or next(iter(self.voices()), "")
         if voice not in self.voices():
-            raise Refusal(f"the voice {voice} is not installed", "EMISSING")
+            raise EngineError(f"the voice {voice} is not installed", "EMISSING")
         self.loaded = self.loaded or {}
         if voice not in self.loaded:
             self.loaded[voice] = PiperVoice.load(self.file(voice))

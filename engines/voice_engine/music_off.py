@@ -1,9 +1,10 @@
 """Takes the music off a voice sample, with Demucs."""
 
 import numpy as np
+from vdm2_engine.wire import EngineError
 
 from . import sound
-from .models import Model, Refusal, has_card
+from .models import Model, has_card
 
 RATE = 44100
 
@@ -18,7 +19,7 @@ class Demucs(Model):
         return self.loaded
 
     def speak(self, params):
-        raise Refusal("demucs takes music away and can't speak", "EUNSUPPORTED")
+        raise EngineError("demucs takes music away and can't speak", "EUNSUPPORTED")
 
     def clean(self, params):
         import torch
