@@ -1,4 +1,3 @@
-import { withStop } from '@/common/async'
 import type { HandlerResult } from '@/common/results'
 import { SERVICE_KEY_MAP } from '@/common/services'
 import { failed, reasonOf } from '@/host/ground'
@@ -42,14 +41,12 @@ export function registerApiProxyHandlers({
   handleJob('api:ask', (params, job) => proxy.request(params, job))
   handle('api:proxyStream', async (sender, params) => {
     const { streamId } = params
-    const stop = () => proxy.cancel(streamId)
-    return withStop(sender.gone, stop, () =>
-      proxy.stream(params, {
-        onText: (text) => sender.notifyKey('api:stream', streamId, text),
-        onEnd: () => sender.notifyKey('api:streamEnd', streamId),
-        onError: (message) => sender.notifyKey('api:streamError', streamId, message),
-      }),
-    )
+    const events = {
+      onText: (text: string) => sender.notifyKey('api:stream', streamId, text),
+      onEnd: () => sender.notifyKey('api:streamEnd', streamId),
+      onError: (message: string) => sender.notifyKey('api:streamError', streamId, message),
+    }
+    return proxy.stream(params, events, sender.gone)
   })
   handle(
     'api:streamCancel',

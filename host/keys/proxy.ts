@@ -2,6 +2,7 @@ import { buffer } from 'node:stream/consumers'
 import { attempt, messageOf } from '@/common/basics'
 import { serviceEntry } from '@/common/services'
 import type { ApiAnswer, ApiProxyRequest, FormDataField, SentShare } from '@/host/bridge'
+import { cancelNamed, runNamed } from '@/host/ground'
 import {
   connectionFailure,
   type HttpAnswer,
@@ -76,10 +77,11 @@ async function bodyAs(
   return attempt(() => JSON.parse(text), text)
 }
 
+const nameOf = (streamId: string) => `api stream ${streamId}`
+
 /** Sends requests of the pages to outside services with the keys that only the host knows. */
 export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
   const checkRateLimit = createRateLimit()
-  const activeStreams = new Map<string, AbortController>()
 
   async function prepare(
     params: ApiProxyRequest,
@@ -139,36 +141,34 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
       }
     },
 
-    async stream(params: ApiProxyRequest & { streamId: string }, events: StreamEvents): Promise<ApiAnswer> {
-      const { streamId } = params
-      const stop = new AbortController()
-      let isStreaming = false
-      // It can be cancelled before it is sent, too.
-      activeStreams.set(streamId, stop)
-      try {
-        const outgoing = await prepare({ ...params, formDataFields: undefined, rawBody: undefined }, false)
-        if ('status' in outgoing) return outgoing
-        const answer = await sendOnline({ ...outgoing, signal: stop.signal })
-        const head = { status: answer.status, headers: answer.headers }
-        if (head.status >= 400) return { ...head, body: await bodyAs('json', answer, outgoing.key) }
-        isStreaming = true
-        for await (const text of textPieces(answer.body)) if (text) events.onText(text)
-        events.onEnd()
-        return { ...head, body: undefined }
-      } catch (error) {
-        console.error('[ApiProxy] Stream error:', messageOf(error))
-        if (isStreaming) events.onError(connectionFailure(error))
-        return refuse(500, connectionFailure(error))
-      } finally {
-        if (activeStreams.get(streamId) === stop) activeStreams.delete(streamId)
-      }
-    },
+    /** It can be cancelled before it is sent, too. */
+    stream: (params: ApiProxyRequest & { streamId: string }, events: StreamEvents, owner?: AbortSignal) =>
+      runNamed(
+        nameOf(params.streamId),
+        async (signal): Promise<ApiAnswer> => {
+          let isStreaming = false
+          try {
+            const outgoing = await prepare(
+              { ...params, formDataFields: undefined, rawBody: undefined },
+              false,
+            )
+            if ('status' in outgoing) return outgoing
+            const answer = await sendOnline({ ...outgoing, signal })
+            const head = { status: answer.status, headers: answer.headers }
+            if (head.status >= 400) return { ...head, body: await bodyAs('json', answer, outgoing.key) }
+            isStreaming = true
+            for await (const text of textPieces(answer.body)) if (text) events.onText(text)
+            events.onEnd()
+            return { ...head, body: undefined }
+          } catch (error) {
+            console.error('[ApiProxy] Stream error:', messageOf(error))
+            if (isStreaming) events.onError(connectionFailure(error))
+            return refuse(500, connectionFailure(error))
+          }
+        },
+        owner,
+      ),
 
-    cancel(streamId: string): boolean {
-      const stop = activeStreams.get(streamId)
-      activeStreams.delete(streamId)
-      stop?.abort(new Error('aborted'))
-      return stop !== undefined
-    },
+    cancel: (streamId: string): boolean => cancelNamed(nameOf(streamId)),
   }
 }

@@ -1,4 +1,5 @@
 import type { StreamAnswer } from '@/host/bridge'
+import { cancelNamed, runNamed } from '@/host/ground'
 import type { Sender } from '@/host/handlers'
 import type { StreamEvents } from './stream'
 
@@ -16,35 +17,19 @@ const eventsFor = (sender: Sender, family: Family, streamId: string): StreamEven
  * Calls in flight under the caller's ids. An id that is used again belongs to the later call. A call ends with the page
  * that asked: a model would think for minutes for nobody.
  */
-export function createCalls(missing: string) {
-  const active = new Map<string, AbortController>()
-  return {
-    async run<Answer>(
-      { gone }: Pick<Sender, 'gone'>,
-      id: string | undefined,
-      call: (signal: AbortSignal) => Promise<Answer>,
-    ): Promise<Answer> {
-      const stop = new AbortController()
-      if (id) active.set(id, stop)
-      try {
-        return await call(AbortSignal.any([stop.signal, gone]))
-      } finally {
-        if (id && active.get(id) === stop) active.delete(id)
-      }
-    },
-    cancel(id: string): { ok: true } | { ok: false; error: string } {
-      const stop = active.get(id)
-      if (!stop) return { ok: false, error: missing }
-      active.delete(id)
-      stop.abort(new Error('aborted'))
-      return { ok: true }
-    },
-  }
-}
+export const createCalls = (kind: string, missing: string) => ({
+  run: <Answer>(
+    { gone }: Pick<Sender, 'gone'>,
+    id: string | undefined,
+    call: (signal: AbortSignal) => Promise<Answer>,
+  ): Promise<Answer> => (id ? runNamed(`${kind} ${id}`, call, gone) : call(gone)),
+  cancel: (id: string): { ok: true } | { ok: false; error: string } =>
+    cancelNamed(`${kind} ${id}`) ? { ok: true } : { ok: false, error: missing },
+})
 
 /** The streams of one family: each answers the page that asked, and can be cancelled by its id. */
 export function createStreams(family: Family) {
-  const calls = createCalls('No active stream with that id')
+  const calls = createCalls(`${family} stream`, 'No active stream with that id')
   return {
     cancel: calls.cancel,
     run: (

@@ -34,7 +34,7 @@ export function registerQwenHandlers() {
     isQuiet: /^(false|0)$/.test(process.env.QWEN_DEBUG ?? ''),
   })
   const transcript = createTranscript({ file: inUserData('qwen-transcript.jsonl')() })
-  const blocking = createCalls('No active blocking request with that id')
+  const blocking = createCalls('qwen request', 'No active blocking request with that id')
   console.log(`[qwen] module loaded — ${limitsText}`)
   const streams = createStreams('qwen')
 

@@ -171,7 +171,7 @@ describe('a whole answer', () => {
       aborted: false,
       error: expect.stringContaining('Verbindung abgebrochen'),
     })
-    const running = createCalls('none')
+    const running = createCalls('test', 'none')
     const page = new AbortController()
     const cancel = () => expect(running.cancel('id')).toEqual({ ok: true })
     for (const [index, end] of [cancel, cancel, () => page.abort()].entries()) {
