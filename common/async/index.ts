@@ -4,7 +4,6 @@ export { abortableSleep, inTime, untilAborted, whenSilent, within, withStop } fr
 export { type Deferred, defer } from './deferred'
 export { doEach, fewOf } from './each'
 export { createKeyedQueue } from './keyedQueue'
-export { createLine } from './line'
 export { createWishes } from './wishes'
 
 export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
@@ -44,8 +43,8 @@ export async function inLanes<Item, Result>(
   return results
 }
 
-/** Lets so many work at once; the others wait in their order. */
-export function createGate(most: number) {
+/** Lets one work at once, or so many; the others wait in their order, whatever became of those before. */
+export function createGate(most = 1) {
   const waiting: (() => void)[] = []
   let busy = 0
   return async <Result>(work: () => Promise<Result>): Promise<Result> => {

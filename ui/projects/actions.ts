@@ -1,4 +1,4 @@
-import { createLine, untilAborted } from '@/common/async'
+import { createGate, untilAborted } from '@/common/async'
 import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { globalToast } from '@/ui/shell/toast'
 import { whileAtWork } from './atWork'
@@ -53,7 +53,7 @@ export function remove(ids: readonly string[]) {
   }
 }
 
-const inTurn = createLine()
+const inTurn = createGate()
 
 /** The copy gets a folder and media of its own, and a name beside earlier ones; answers its id. */
 export function duplicate(

@@ -1,4 +1,4 @@
-import { createLine } from '@/common/async'
+import { createGate } from '@/common/async'
 import { isRecord, jsonOrNull, listIn, mayFail, messageOf, recordIn, searchable } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { spokenOf } from '../words/characters'
@@ -131,7 +131,7 @@ async function save(files: SeriesFiles, userData: string, bible: SeriesBible): P
   await write(files, seriesIndexPath(userData), { series: [row, ...others] })
 }
 
-const inTurn = createLine()
+const inTurn = createGate()
 
 /** Changes a series as it is by now, and saves it with its line in the list; one at a time, since all share the list. */
 export const changeSeries = (

@@ -1,4 +1,4 @@
-import { createLine, withPatience } from '@/common/async'
+import { createGate, withPatience } from '@/common/async'
 import { messageOf, oneLine } from '@/common/basics'
 import {
   defaultFetchBytes,
@@ -15,7 +15,7 @@ import type { OutsideMedia, Slot } from '../types'
 const RETRY_MS = [2000, 4000, 8000]
 const TOO_MANY = /\b429\b|too many requests/i
 
-const inTurn = createLine()
+const inTurn = createGate()
 
 /** The encyclopedia answers one question at a time, and rests when it says so. */
 export function wikimediaTurn(fetchBytes: FetchBytes): FetchBytes {

@@ -1,4 +1,4 @@
-export { createLine as modelLine } from '@/common/async'
+export { createGate as modelLine } from '@/common/async'
 export { parseRank, readAnswer } from './answers'
 export { slotLines } from './lines'
 export { loadPrinciples, principlesHead } from './principles'

@@ -1,4 +1,4 @@
-import { createLine } from '@/common/async'
+import { createGate } from '@/common/async'
 import { counted } from '@/common/basics'
 import { libraryEntry } from '@/common/fonts'
 import { isPath } from '@/common/media'
@@ -129,7 +129,7 @@ async function tellLostFonts({ getState }: Media) {
 export function followFiles(editor: Followed): () => void {
   const told = new Map<string, string>()
   // A look that still runs may have passed what has changed since.
-  const inLine = createLine()
+  const inLine = createGate()
   const look = () => void inLine(() => tellLostFiles(editor, told))
   look()
   void tellLostFonts(editor)
