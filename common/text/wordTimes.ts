@@ -16,11 +16,12 @@ const unspacedWords = (text: string) =>
   ).map((word) => word.map(({ segment }) => segment).join(''))
 
 /** Words and the white space between them, without empty parts. */
-export const splitWords = (text: string): string[] =>
-  text
-    .split(/(\s+)/)
-    .filter(Boolean)
-    .flatMap((part) => (IS_UNSPACED.test(part) ? unspacedWords(part) : part))
+export function splitWords(text: string): string[] {
+  const parts = text.split(/(\s+)/).filter(Boolean)
+  // Most texts are told by one look at them.
+  if (!IS_UNSPACED.test(text)) return parts
+  return parts.flatMap((part) => (IS_UNSPACED.test(part) ? unspacedWords(part) : part))
+}
 
 export const wordsIn = (text?: string | null): string[] =>
   splitWords(text ?? '').filter((part) => /\S/.test(part))
