@@ -198,6 +198,44 @@ test('voices on two tracks change as far behind the cut as before when their pic
   ])
 })
 
+const takeS: EditorAction[] = [{ type: 'SELECT_CLIPS', payload: ['S', 's', 's2'] }, { type: 'COPY_CLIPS' }]
+
+test.each<[string, EditorAction[]]>([
+  ['moved', [{ type: 'MOVE_CLIP', payload: { clipId: 'S', newStart: 0, beforeClipId: 'Q' } }]],
+  ['pasted', [...takeS, { type: 'PASTE_CLIPS', payload: { pasteTime: 5 } }]],
+])(
+  'voices on tracks in turn are heard once where a picture is %s, wherever recorders change',
+  (_, actions) => {
+    const ids = ['P', 'Q', 'R', 'S']
+    /** Four sounds on two tracks, of which the last two change beside their cut. */
+    const voices = (name: string, mediaId: string, change: number) => {
+      const clips = ids.map((id, i) => {
+        const [start, end] = [i === 3 ? change : i * 5, i === 2 ? change : i * 5 + 5]
+        const range = sourceRange(10 + 4 * i + start, 10 + 4 * i + end)
+        return clip(id.toLowerCase() + name, start, end - start, { type: 'audio', mediaId, ...range })
+      })
+      const inTurn = (k: number) => clips.filter((_, i) => i % 2 === k)
+      return [0, 1].map((k) => track(`a${name}${k}`, inTurn(k), { type: 'audio' }))
+    }
+    const pictures = ids.map((id, i) =>
+      clip(id, i * 5, 5, { mediaId: 'B', ...sourceRange(10 + i * 9, 15 + i * 9) }),
+    )
+    const tracks = [track('t1', pictures), ...voices('', 'B', 14), ...voices('2', 'recorder', 16)]
+    const media = [
+      ...film().media,
+      { id: 'recorder', name: 'recorder', type: 'audio' as const, duration: 60 },
+    ]
+    const linkedPairs = ids.flatMap((id) => ['', '2'].map((name) => linkPair(id, id.toLowerCase() + name)))
+    const history = createEditorHistory(project(tracks, { media, linkedPairs, snapping: false }))
+    for (const action of actions) history.apply([action])
+    const cameras = history
+      .getState()
+      .tracks.filter(({ id }) => id === 'a0' || id === 'a1')
+      .flatMap(({ clips }) => clips)
+    expect(cameras.filter(({ start, duration }) => start < 4.5 && start + duration > 4.5)).toHaveLength(1)
+  },
+)
+
 test('a project in which one voice still belongs to two pictures opens with a cut in it', () => {
   const { tracks, linkedPairs, media } = film()
   const [main, ...sounds] = tracks
