@@ -22,7 +22,7 @@ test.runIf(other)('a disk that sleeps holds up nobody else, is asked once, and w
   const here = () => atDisk(home, () => access(home))
   await atDisk(linked, () => access(linked))
 
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   let wake = () => {}
   let asked = 0
   const ask = () => {
