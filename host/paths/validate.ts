@@ -1,6 +1,7 @@
 import { realpathSync } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
+import { attempt, getOrMake } from '@/common/basics'
 import { codeOf, isEqualOrUnder } from '@/host/ground'
 import { atDisk } from '@/platform/disks'
 import { chosenAround } from './chosen'
@@ -13,18 +14,8 @@ const CLOSED_FOLDERS = /^(browser|Crashpad|pro-runs)/i
 const realPaths = new Map<string, string>()
 
 /** The host's own folders, which its start has needed; followed once. */
-function realPathOf(path: string): string {
-  let real = realPaths.get(path)
-  if (!real) {
-    try {
-      real = realpathSync(path)
-      realPaths.set(path, real)
-    } catch {
-      return path
-    }
-  }
-  return real
-}
+const realPathOf = (path: string): string =>
+  attempt(() => getOrMake(realPaths, path, () => realpathSync(path)), path)
 
 /** Their disks take a name in any letter case. */
 const compared = (path: string) => (process.platform === 'linux' ? path : path.toLowerCase())

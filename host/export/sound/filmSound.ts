@@ -3,6 +3,7 @@ import { type FileHandle, open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { defer, whenSilent } from '@/common/async'
+import { getOrMake } from '@/common/basics'
 import type { ExportAudioMix } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import { messageOf } from '@/host/ground'
@@ -39,17 +40,14 @@ async function append(
   response.writeHead(204).end()
 }
 
-function receiversOf(shell: Shell): Map<string, Receiver> {
-  let files = receivers.get(shell)
-  if (!files) {
+const receiversOf = (shell: Shell): Map<string, Receiver> =>
+  getOrMake(receivers, shell, () => {
     const open = new Map<string, Receiver>()
     shell.route(PREFIX, (request, response, url) =>
       append(open.get(url.pathname.slice(PREFIX.length)), request, response, url.searchParams.get('done')),
     )
-    receivers.set(shell, (files = open))
-  }
-  return files
-}
+    return open
+  })
 
 /** Lets an export page mix the sound of its film into a WAV file. Null when there is nothing to hear. */
 async function mixInto(
