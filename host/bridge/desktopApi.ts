@@ -1,3 +1,4 @@
+import { withStop } from '@/common/async'
 import { attempt, mapValues } from '@/common/basics'
 import type { HostConnection } from './connection'
 import type { DesktopApi, OAuthCallback } from './index'
@@ -74,16 +75,14 @@ export async function runJob(
   const key = crypto.randomUUID()
   const stopHearing = onProgress && host.subscribe(`${inner.job.progress.message}:${key}`, onProgress)
   const cancel = () => void host.request(inner.job.cancel.message, [key]).catch(() => {})
-  signal?.addEventListener('abort', cancel)
   try {
-    return await host.request(message, [key, input])
+    return await withStop(signal, cancel, () => host.request(message, [key, input]))
   } catch (error) {
     // Whatever stopped work complains of, it was stopped.
     signal?.throwIfAborted()
     throw error
   } finally {
     stopHearing?.()
-    signal?.removeEventListener('abort', cancel)
   }
 }
 

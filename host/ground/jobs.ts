@@ -10,14 +10,10 @@ export async function runNamed<T>(
   owner?: AbortSignal,
 ): Promise<T> {
   const stop = new AbortController()
-  const end = () => stop.abort()
   running.set(name, stop)
-  owner?.addEventListener('abort', end)
-  if (owner?.aborted) end()
   try {
-    return await work(stop.signal)
+    return await work(owner ? AbortSignal.any([stop.signal, owner]) : stop.signal)
   } finally {
-    owner?.removeEventListener('abort', end)
     if (running.get(name) === stop) running.delete(name)
   }
 }
