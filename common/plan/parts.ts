@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
@@ -116,9 +117,7 @@ const CALLED = NAMES.flatMap((usual) => [usual, ...TRACKS[usual].words].map((wor
 const known = new Map<string, UsualTrackName | null>()
 
 /** The track of a run's film that a name means: "Musik" is "Music". */
-export function usualTrack(name: string): UsualTrackName | null {
-  if (!known.has(name)) known.set(name, allNamed(CALLED, ({ word }) => word, name)[0]?.usual ?? null)
-  return known.get(name)!
-}
+export const usualTrack = (name: string): UsualTrackName | null =>
+  getOrMake(known, name, () => allNamed(CALLED, ({ word }) => word, name)[0]?.usual ?? null)
 
 export const partOfTrack = (name: UsualTrackName): RunPart => TRACKS[name].part

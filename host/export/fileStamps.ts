@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { getOrMake } from '@/common/basics'
 import { filePathOf } from '@/common/media/address'
 
 /** Size and time of each file that a text names: another picture may lie under the same name. */
@@ -13,8 +14,7 @@ export function createFileStamps() {
     const addresses = new Set(text.match(/local-media:\/\/[^"\\]+/g))
     const found = [...addresses].map((address) => {
       const path = filePathOf(address)
-      if (!stamps.has(path)) stamps.set(path, stampOf(path))
-      return stamps.get(path)!
+      return getOrMake(stamps, path, () => stampOf(path))
     })
     return (await Promise.all(found)).join()
   }

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { dirname, isAbsolute, join, win32 } from 'node:path'
-import { isRecord, mapValues, recordIn } from '@/common/basics'
+import { getOrMake, isRecord, mapValues, recordIn } from '@/common/basics'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import { ensureFolder } from '@/host/ground'
 import { systemFolder, validatePath } from '@/host/paths'
@@ -77,29 +77,24 @@ export async function withFiles(
 ): Promise<unknown> {
   const fetched = new Map<string, Promise<string>>()
   /** Only once, though several fields may name it; what is no file over there stays as it is. */
-  const bring = (path: string) => {
-    const known = fetched.get(path)
-    if (known) return known
+  const bring = async (path: string) => {
     const isFirst = fetched.size === 0
     const target = isFirst && file ? file : join(folder ?? usualFolder(path), win32.basename(path))
-    const work = ensureFolder(dirname(target))
-      .then(() => fetchTo(pc, `/files?${new URLSearchParams({ path })}`, target))
-      .then(
-        () => target,
-        (error) => {
-          if (error.status === 404) return path
-          throw error
-        },
-      )
-    fetched.set(path, work)
-    return work
+    await ensureFolder(dirname(target))
+    try {
+      await fetchTo(pc, `/files?${new URLSearchParams({ path })}`, target)
+      return target
+    } catch (error) {
+      if ((error as { status?: number }).status === 404) return path
+      throw error
+    }
   }
   const change = async (value: unknown): Promise<unknown> => {
     if (typeof value === 'string') {
       const path = filePathOf(value)
       // The PC may have another system; these rules take the paths of both.
       if (!win32.isAbsolute(path)) return value
-      const here = await bring(path)
+      const here = await getOrMake(fetched, path, () => bring(path))
       return path === value ? here : toLocalMediaUrl(here)
     }
     if (Array.isArray(value)) return Promise.all(value.map(change))

@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import { germanName, stripDeliveryTags } from '@/common/speech'
 import {
   isLocalProvider,
@@ -43,11 +44,7 @@ export async function createDefaultTts({
   if (!hasElevenLabs && !hasKey('openai') && !hasLocal && !hasStudio) throw new Error(NOTHING_SPEAKS)
   const isStudioUp = !hasElevenLabs && hasStudio && (await studio.health({ start: true })).ok
   const samples = new Map<string, Promise<string | null>>()
-  const sampleOf = (voice: string) => {
-    if (!voice) return null
-    if (!samples.has(voice)) samples.set(voice, local.getSample(voice))
-    return samples.get(voice)!
-  }
+  const sampleOf = (voice: string) => (voice ? getOrMake(samples, voice, () => local.getSample(voice)) : null)
   const usual = hasElevenLabs ? 'elevenlabs' : isStudioUp ? 'voicestudio' : 'openai'
 
   async function speak(text: string, options: SpeechOptions = {}): Promise<SpeechAudio> {

@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, getOrMake } from '@/common/basics'
 import { clipFieldsWhere, type EditorState, type LinkedPair, type TimelineClip } from '@/common/project'
 import { findClip } from './find'
 import { renameMattes } from './mattes'
@@ -15,13 +15,9 @@ export function copyClips(
 ): { clips: TimelineClip[]; linkedPairs: LinkedPair[] } {
   const ids = new Map(clips.map((clip) => [clip.id, newId(clip.id)]))
   const groups = new Map<string, string>()
-  const groupFor = (old: string) => {
-    if (!groups.has(old)) groups.set(old, generateId('group'))
-    return groups.get(old)!
-  }
   const copies = clips.map((clip) => {
     const copy: TimelineClip = { ...clip, id: ids.get(clip.id)! }
-    if (clip.groupId) copy.groupId = groupFor(clip.groupId)
+    if (clip.groupId) copy.groupId = getOrMake(groups, clip.groupId, () => generateId('group'))
     for (const key of [...PARTNERS, 'parentClipId'] as const) {
       const other = clip[key]
       if (other && ids.has(other)) copy[key] = ids.get(other)

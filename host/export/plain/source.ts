@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { HdrMode } from '@/common/export'
 import { type ProbedStream, runFfprobe } from '@/host/media'
 import { TRANSFERS } from '../encoding/filmLight'
@@ -109,8 +110,7 @@ export async function storedPictures(
   ask: Probe,
 ): Promise<SourcePictures | null> {
   const probe = await ask(source, spans)
-  if (!read.has(probe)) read.set(probe, picturesOf(probe))
-  return read.get(probe)!
+  return getOrMake(read, probe, () => picturesOf(probe))
 }
 
 function picturesOf(probe: SourceProbe): SourcePictures | null {

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { getOrMake, messageOf } from '@/common/basics'
 import { desktop } from '@/host/bridge'
 import { analysisSourceFieldFor, readAnalysisEngine, type UploadAnalysis } from '@/making/analysis'
 import { type BriefMixSource, nearestAspectId } from '@/making/generation'
@@ -31,17 +31,14 @@ function filmReader(readers: Readers, on: Listening) {
     const file = await fileOnDisk(sourcePath)
     return (await keptAnalysis(file)) ?? ((await canAnalyse()) ? analysed(file, label, on) : null)
   }
-  return (film: Film, label: string): Promise<UploadAnalysis | null> => {
-    const reading =
-      found.get(film.sourcePath) ??
+  return (film: Film, label: string): Promise<UploadAnalysis | null> =>
+    getOrMake(found, film.sourcePath, () =>
       read(film, label).catch((error: unknown) => {
         on.signal.throwIfAborted()
         warn(readers, `„${film.name}“ konnte nicht analysiert werden: ${messageOf(error)}`)
         return null
-      })
-    found.set(film.sourcePath, reading)
-    return reading
-  }
+      }),
+    )
 }
 
 /** What a file of the user shows; empty when nobody can look at it. */

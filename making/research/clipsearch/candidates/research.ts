@@ -1,4 +1,4 @@
-import { oneLine } from '@/common/basics'
+import { getOrMake, oneLine } from '@/common/basics'
 import { type FetchBytes, lookupMatchesEntity, searchWikipedia, wikipediaPagePictures } from '@/making/lookup'
 import { unlessStopped } from '@/making/model'
 import type { NamedResearch, WebSearchDeps } from '../deps/types'
@@ -41,13 +41,11 @@ export async function researchSlot(
   for (const name of unique([title, oneLine(slot.named)].filter(Boolean))) {
     const kind = (name === title && oneLine(slot.list_category)) || oneLine(slot.named_kind)
     const key = `${name.toLowerCase()}\0${language}`
-    const asked =
-      session.research.get(key) ??
+    const found = await getOrMake(session.research, key, () =>
       inLane(session.lanes, 'wikipedia', () => research(name, { language, kind })).catch(
         unlessStopped(null, '[webClipSearch] research:'),
-      )
-    session.research.set(key, asked)
-    const found = await asked
+      ),
+    )
     if (found?.title || found?.picture?.url || found?.pictures.length) return found
   }
   return null
