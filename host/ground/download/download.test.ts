@@ -17,6 +17,7 @@ const ranges: (string | undefined)[] = []
 const server = createServer(({ url, headers }, response) => {
   ranges.push(headers.range)
   if (url === '/gone') return void response.writeHead(404).end()
+  if (url === '/away') return void response.destroy()
   const from = url === '/deaf' ? 0 : Number(/^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1] ?? 0)
   if (from >= content.length)
     return void response.writeHead(416, { 'content-range': `bytes */${content.length}` }).end()
@@ -85,6 +86,7 @@ test('one wrong byte leaves nothing behind', async () => {
 
 test('what cannot work fails before it is loaded', async () => {
   await expect(fetchArtifact({ url: `${address}/gone`, destPath })).rejects.toMatchObject({ code: 'EHTTP' })
+  await expect(fetchArtifact({ url: `${address}/away`, destPath })).rejects.toThrow('socket hang up')
   ranges.length = 0
   const tooLarge = fetchArtifact({ url: `${address}/file`, destPath, bytes: 1e18 })
   await expect(tooLarge).rejects.toMatchObject({ code: 'ENOSPC_PREFLIGHT' })

@@ -55,10 +55,16 @@ export async function fetchArtifact(artifact: Artifact): Promise<FetchedArtifact
   }
 
   const part = `${destPath}.part`
-  await withPatience(() => loadPart(artifact, part, report), {
+  let hasBegun = false
+  const begun = (progress: DownloadProgress) => {
+    hasBegun = true
+    report(progress)
+  }
+  await withPatience(() => loadPart(artifact, part, begun), {
     pauses: AGAIN_AFTER_MS,
     signal,
-    isPassing: isLineBroken,
+    // A server that is away from the start is told at once.
+    isPassing: (error) => hasBegun && isLineBroken(error),
   })
   if (sha256) {
     const actual = await digest(part)

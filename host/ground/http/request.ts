@@ -180,7 +180,8 @@ export async function sendOnline(request: HttpRequest): Promise<HttpAnswer> {
 /** What took long to make or to load gets so many further chances when the line breaks. */
 export const AGAIN_AFTER_MS = [2000, 5000, 15_000, 60_000]
 const BROKEN = ['ECONNRESET', 'EPIPE', 'ETIMEDOUT', 'ERR_STREAM_PREMATURE_CLOSE']
-export const isLineBroken = (error: unknown) => BROKEN.includes((error as NodeJS.ErrnoException).code ?? '')
+export const isLineBroken = (error: unknown) =>
+  isUnfound(error) || BROKEN.includes((error as NodeJS.ErrnoException).code ?? '')
 
 function timeLimit(ms: number, cancelled?: AbortSignal) {
   const late = new AbortController()
