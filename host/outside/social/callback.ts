@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { createServer } from 'node:http'
+import { defer, inTime, withStop } from '@/common/async'
 import { escapeMarkup } from '@/common/text'
 import { refused } from './requests'
 
@@ -29,46 +30,40 @@ export function waitForCode(
   open: () => Promise<string>,
   signal: AbortSignal,
 ): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const finish = (settle: () => void) => {
-      clearTimeout(timer)
-      signal.removeEventListener('abort', cancel)
-      server.close()
-      settle()
-    }
-    const fail = (text: string) => finish(() => reject(new Error(text)))
-    const cancel = () => fail('Die Anmeldung wurde abgebrochen.')
-    const server = createServer((request, response) => {
-      const url = URL.parse(request.url ?? '', 'http://127.0.0.1')
-      // Others on this computer can ask here too; only the platform knows the state.
-      if (url?.pathname !== PATH || url.searchParams.get('state') !== state)
-        return void response.writeHead(404, { connection: 'close' }).end()
-      const code = url.searchParams.get('code')
-      const said = ['error', 'error_description'].map((name) => url.searchParams.get(name) ?? '').join(' ')
-      const reason = code ? '' : refused(label, said).message
-      const text = code
-        ? 'Verbunden. Du kannst dieses Fenster schließen und zu Zerquill zurückkehren.'
-        : `Nicht verbunden: ${reason}`
-      response
-        .writeHead(200, { 'content-type': 'text/html; charset=utf-8', connection: 'close' })
-        .end(page(text))
-      // Some platforms end the code with a mark of their own.
-      if (code) finish(() => resolve(code.replace(/#_$/, '')))
-      else fail(reason)
-    })
-    const timer = setTimeout(() => fail('Die Anmeldung im Browser wurde nicht abgeschlossen.'), PATIENCE_MS)
-    server.on('error', (error: NodeJS.ErrnoException) =>
-      fail(
-        error.code === 'EADDRINUSE'
-          ? `Ein anderes Programm belegt den Anschluss ${port()}, an den die Anmeldung zurückkommt.`
-          : error.message,
-      ),
-    )
-    server.listen(port(), '127.0.0.1', async () => {
-      const error = await open()
-      if (error) fail(error)
-    })
-    signal.addEventListener('abort', cancel)
-    if (signal.aborted) cancel()
+  const { promise, resolve, reject } = defer<string>()
+  const fail = (text: string) => reject(new Error(text))
+  const server = createServer((request, response) => {
+    const url = URL.parse(request.url ?? '', 'http://127.0.0.1')
+    // Others on this computer can ask here too; only the platform knows the state.
+    if (url?.pathname !== PATH || url.searchParams.get('state') !== state)
+      return void response.writeHead(404, { connection: 'close' }).end()
+    const code = url.searchParams.get('code')
+    const said = ['error', 'error_description'].map((name) => url.searchParams.get(name) ?? '').join(' ')
+    const reason = code ? '' : refused(label, said).message
+    const text = code
+      ? 'Verbunden. Du kannst dieses Fenster schließen und zu Zerquill zurückkehren.'
+      : `Nicht verbunden: ${reason}`
+    response
+      .writeHead(200, { 'content-type': 'text/html; charset=utf-8', connection: 'close' })
+      .end(page(text))
+    // Some platforms end the code with a mark of their own.
+    if (code) resolve(code.replace(/#_$/, ''))
+    else fail(reason)
   })
+  server.on('error', (error: NodeJS.ErrnoException) =>
+    fail(
+      error.code === 'EADDRINUSE'
+        ? `Ein anderes Programm belegt den Anschluss ${port()}, an den die Anmeldung zurückkommt.`
+        : error.message,
+    ),
+  )
+  server.listen(port(), '127.0.0.1', async () => {
+    const error = await open()
+    if (error) fail(error)
+  })
+  const late = () => Promise.reject(new Error('Die Anmeldung im Browser wurde nicht abgeschlossen.'))
+  const answered = () => inTime(promise, PATIENCE_MS, late)
+  return withStop(signal, () => fail('Die Anmeldung wurde abgebrochen.'), answered).finally(() =>
+    server.close(),
+  )
 }

@@ -1,3 +1,4 @@
+import { defer, inTime, withStop } from '@/common/async'
 import type { OpenProject } from '@/common/editing'
 import { samePath } from './alone'
 import { currentProject } from './currentProject'
@@ -14,26 +15,18 @@ export function editorOf(
 }
 
 /** Waits for somebody to open the project; null when nobody did in time. */
-export const whenOpened = (
+export function whenOpened(
   projectPath: string,
   withinMs: number,
   signal?: AbortSignal,
-): Promise<OpenProject | null> =>
-  new Promise((resolve) => {
-    const look = () => {
-      const open = editorOf(projectPath)
-      if (open) end(open)
-    }
-    const end = (open: OpenProject | null) => {
-      clearTimeout(timer)
-      stop()
-      signal?.removeEventListener('abort', giveUp)
-      resolve(open)
-    }
-    const giveUp = () => end(null)
-    const timer = setTimeout(giveUp, withinMs)
-    const stop = currentProject.subscribe(look)
-    signal?.addEventListener('abort', giveUp)
-    if (signal?.aborted) giveUp()
-    else look()
-  })
+): Promise<OpenProject | null> {
+  const { promise, resolve } = defer<OpenProject | null>()
+  const look = () => {
+    const open = editorOf(projectPath)
+    if (open && !signal?.aborted) resolve(open)
+  }
+  const stop = currentProject.subscribe(look)
+  look()
+  const opened = () => inTime(promise, withinMs, () => null)
+  return withStop(signal, () => resolve(null), opened).finally(stop)
+}
