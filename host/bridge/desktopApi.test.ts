@@ -113,7 +113,7 @@ test('a code counts only with the state it was asked for', async () => {
   tell('oauth:callback', { code: 'fremd', state: 's9', error: null })
   tell('oauth:callback', { code: 'abc', state: 's1', error: null })
   tell('oauth:callback', { code: null, state: 's2', error: 'access_denied' })
-  vi.advanceTimersByTime(120_000)
+  await vi.advanceTimersByTimeAsync(120_000)
   expect(await Promise.all([mine, refused, late])).toEqual(['abc', null, null])
   expect(listeners.get('oauth:callback')?.size).toBe(0)
   expect(await api.waitForOAuthCode({ state: '' })).toBeNull()

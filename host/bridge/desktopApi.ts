@@ -1,4 +1,4 @@
-import { withStop } from '@/common/async'
+import { defer, inTime, withStop } from '@/common/async'
 import { attempt, mapValues } from '@/common/basics'
 import type { HostConnection } from './connection'
 import type { DesktopApi, OAuthCallback } from './index'
@@ -46,18 +46,12 @@ const localMembers = (host: HostConnection): LocalMembers => ({
     const { state, timeoutMs = OAUTH_WAIT } = options ?? {}
     // Without it anybody who calls the local port could hand us a code.
     if (!state) return Promise.resolve(null)
-    return new Promise((resolve) => {
-      const finish = (code: string | null) => {
-        clearTimeout(timer)
-        unsubscribe()
-        resolve(code)
-      }
-      const timer = setTimeout(() => finish(null), timeoutMs)
-      const unsubscribe = host.subscribe(inner.oauth.callback.message, (payload) => {
-        const callback = payload as OAuthCallback
-        if (callback.state === state) finish(callback.error ? null : callback.code || null)
-      })
+    const { promise, resolve } = defer<string | null>()
+    const unsubscribe = host.subscribe(inner.oauth.callback.message, (payload) => {
+      const callback = payload as OAuthCallback
+      if (callback.state === state) resolve(callback.error ? null : callback.code || null)
     })
+    return inTime(promise, timeoutMs, () => null).finally(unsubscribe)
   },
 })
 

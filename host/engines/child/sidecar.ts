@@ -95,13 +95,10 @@ export class Sidecar extends EventEmitter<Events> {
       this.#own(`spawn error: ${messageOf(error)}`)
       throw new EngineError(words.notStarted(messageOf(error)), deadCode)
     }
-    const timer = setTimeout(() => {
-      run.ready.reject(
-        new EngineError(words.notReady(Math.round(readyWithinMs / 1000), this.#tail), deadCode),
-      )
+    await inTime(run.ready.promise, readyWithinMs, () => {
       this.#kill(run)
-    }, readyWithinMs)
-    await run.ready.promise.finally(() => clearTimeout(timer))
+      throw new EngineError(words.notReady(Math.round(readyWithinMs / 1000), this.#tail), deadCode)
+    })
     return run
   }
 
