@@ -1,7 +1,8 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { JobFailedError, ServiceError } from '@/making/world/services'
 import { fileMark, orderedOnce } from './orderedOnce'
+import { pollJob } from './pollJob'
 
 beforeEach(() => void stubPageStorage())
 
@@ -66,4 +67,22 @@ it('recordings of one length are told apart', async () => {
   const recording = (sample: number) => new Blob([new Uint8Array(300_000).fill(sample, 150_000, 150_100)])
   expect(await fileMark(recording(1))).toBe(await fileMark(recording(1)))
   expect(await fileMark(recording(1))).not.toBe(await fileMark(recording(2)))
+})
+
+it('a job that is asked for often is still there when the network was gone for four minutes', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const begin = Date.now()
+  const made = pollJob({
+    everyMs: 2000,
+    looks: 2,
+    timedOut: () => new Error('timed out'),
+    async look() {
+      if (Date.now() < begin + 240_000) throw new ServiceError('Flux', 'Flux poll error (500)', 500)
+      return 'picture'
+    },
+  })
+  const seen = expect(made).resolves.toBe('picture')
+  await vi.advanceTimersByTimeAsync(300_000)
+  await seen
 })

@@ -15,7 +15,7 @@ export async function pollJob<Result>(options: PollOptions<Result>): Promise<Res
   const { look, looks, everyMs = POLL_MS, timedOut } = options
   for (let index = 0; index < looks; index++) {
     await new Promise((resolve) => setTimeout(resolve, everyMs))
-    const result = await askAgain(() => look(index), everyMs)
+    const result = await askAgain(() => look(index))
     if (result !== undefined) return result
   }
   throw timedOut()
