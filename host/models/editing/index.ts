@@ -31,7 +31,7 @@ export function registerZqEditorHandlers() {
     isQuiet: /^(false|0)$/.test(process.env.ZQ_MODEL_DEBUG ?? ''),
   })
   console.log(`[zqEditor] module loaded — ${limitsText}`)
-  const streams = createStreams('zq-editor')
+  const activeStreams = createStreams('zq-editor')
 
   handle('zq-editor:health', health)
   handle('zq-editor:augmentation-health', augmentationHealth)
@@ -44,10 +44,10 @@ export function registerZqEditorHandlers() {
     const url = addressOf('/v1/chat/completions', baseUrl)
     if (!url) return { ok: false, error: 'Invalid ZQ_MODEL_API_URL: Invalid URL' }
     const body = chatBody(call, call.model || model, true)
-    return streams.run(sender, call.streamId, (events, signal) =>
+    return activeStreams.run(sender, call.streamId, (events, signal) =>
       streamChat({ url, apiKey, body, signal, events, log, words: WORDS }),
     )
   })
-  handle('zq-editor:cancel', (_sender, streamId) => streams.cancel(streamId))
+  handle('zq-editor:cancel', (_sender, streamId) => activeStreams.cancel(streamId))
   handle('zq-editor:getLog', () => log.read())
 }

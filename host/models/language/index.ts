@@ -36,7 +36,7 @@ export function registerQwenHandlers() {
   const transcript = createTranscript({ file: inUserData('qwen-transcript.jsonl')() })
   const blocking = createCalls('qwen request', 'No active blocking request with that id')
   console.log(`[qwen] module loaded — ${limitsText}`)
-  const streams = createStreams('qwen')
+  const activeStreams = createStreams('qwen')
 
   handle('qwen:health', health)
   handle('qwen:chat-blocking', (sender, call) =>
@@ -53,11 +53,11 @@ export function registerQwenHandlers() {
     if (fault) return { ok: false, error: fault }
     const body = chatBody(call, call.model || model, true)
     const url = `${baseUrl}/v1/chat/completions`
-    return streams.run(sender, call.streamId, (events, signal) =>
+    return activeStreams.run(sender, call.streamId, (events, signal) =>
       streamChat({ url, apiKey, body, signal, events, log, words: WORDS }),
     )
   })
-  handle('qwen:cancel', (_sender, streamId) => streams.cancel(streamId))
+  handle('qwen:cancel', (_sender, streamId) => activeStreams.cancel(streamId))
   handle('qwen:getLog', () => log.read())
   handle('qwen:release-gpu', () => releaseOllamaModels())
 }
