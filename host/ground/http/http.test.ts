@@ -50,13 +50,13 @@ it('a request that had left isn’t sent again when the network goes', async () 
   expect(lookup).toHaveBeenCalledOnce()
 })
 
-it('who asks a place several times that is gone waits for it once', async () => {
+it('who asks several places while the network is gone waits for it once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const gone = Object.assign(new Error(), { code: 'ENOTFOUND' })
   const lookup = vi.fn((_name, _options, found) => found(gone, []))
   let answers = 0
-  const ask = () => sendOnline({ url: 'http://gone.test', lookup }).catch(() => answers++)
-  const first = ask()
+  const ask = (url: string) => sendOnline({ url, lookup }).catch(() => answers++)
+  const first = ask('http://gone.test')
   while (answers === 0) {
     await new Promise(setImmediate)
     await vi.advanceTimersByTimeAsync(500)
@@ -64,7 +64,7 @@ it('who asks a place several times that is gone waits for it once', async () => 
   vi.useRealTimers()
   await first
   const tries = lookup.mock.calls.length
-  await ask()
+  await ask('http://other.test')
   expect([tries, lookup.mock.calls.length]).toEqual([4, 5])
 })
 

@@ -162,17 +162,15 @@ export async function send(request: HttpRequest): Promise<HttpAnswer> {
 const COMES_BACK_MS = [1000, 3000, 6000]
 const isUnfound = (error: unknown) =>
   ['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH'].includes((error as NodeJS.ErrnoException).code ?? '')
-/** When a place was last looked for in vain: whoever has more questions for it doesn't wait with each. */
-const lookedForAt = new Map<string, number>()
+/** When a place was last looked for in vain: whoever has more questions then doesn't wait with each. */
+let lookedForAt = 0
 
 /** Like `send`, with further chances for what didn't leave this computer: nobody is asked, or paid, twice. */
 export async function sendOnline(request: HttpRequest): Promise<HttpAnswer> {
-  const { host } = new URL(request.url)
-  const isAway = Date.now() - (lookedForAt.get(host) ?? 0) < 60_000
   const { body, signal } = request
-  const pauses = isAway || body instanceof Readable ? [] : COMES_BACK_MS
+  const pauses = body instanceof Readable || Date.now() - lookedForAt < 60_000 ? [] : COMES_BACK_MS
   return withPatience(() => send(request), { pauses, signal, isPassing: isUnfound }).catch((error) => {
-    if (isUnfound(error)) lookedForAt.set(host, Date.now())
+    if (isUnfound(error)) lookedForAt = Date.now()
     throw error
   })
 }
