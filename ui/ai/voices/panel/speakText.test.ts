@@ -3,7 +3,7 @@ import type { SpeechOptions } from '@/making/voices'
 import { provideWorld, world } from '@/making/world'
 import { speakText } from './speakText'
 
-const tts = vi.hoisted(() => ({ provider: 'openai', speak: vi.fn(), preflight: async () => ({}) }))
+const tts = vi.hoisted(() => ({ provider: 'openai', speak: vi.fn(), preflight: vi.fn(async () => ({})) }))
 vi.mock('@/making/voices', async (original) => ({
   ...(await original<object>()),
   createDefaultTts: async () => tts,
@@ -70,6 +70,18 @@ test('beside a free voice nobody speaks who costs, also when its engine fails', 
   await speak(TALK, 'kokoro')
   expect([...new Set(asked)].toSorted()).toEqual(['kokoro', 'piper'])
   expect(mayPay).not.toHaveBeenCalled()
+})
+
+test('where a service is away from the start, others speak at once', async () => {
+  const asked: string[] = []
+  tts.preflight.mockResolvedValueOnce({ openai: { ok: false, faultCode: 'unreachable' } })
+  tts.speak.mockImplementation(async (text: string, { provider = 'openai' }: SpeechOptions) => {
+    asked.push(provider)
+    if (provider === 'openai') throw Object.assign(new Error('weg'), { faultCode: 'unreachable' })
+    return new Blob([text])
+  })
+  await speak('It was late.', 'openai')
+  expect(asked).toEqual(['openai', 'piper'])
 })
 
 test('what costs is asked for with its amount, and a no costs nothing', async () => {

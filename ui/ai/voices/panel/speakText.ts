@@ -115,6 +115,8 @@ export async function speakText({ text, language, narrator, signal, mayPay, onPr
     voices,
     language,
     throwIfCancelled,
+    // Who didn't answer a moment ago isn't waited for with each line.
+    maxRetries: states[providerOfVoice(narrator)]?.faultCode === 'unreachable' ? 0 : undefined,
     fallbackVoiceFor: (line, lost, dead, taken) =>
       fallbackVoice({
         // What a free voice was to say is in no price.
