@@ -31,7 +31,7 @@ export const SizeField = ({
     key={value}
     onBlur={({ target }) => {
       const typed = Math.round(Number(target.value))
-      if (typed >= 16 && typed <= 8192) onChange(typed)
+      if (typed !== value && typed >= 16 && typed <= 8192) onChange(typed)
       else target.value = `${value}`
     }}
     className={cx(inputClass({ size: 'sm', fullWidth: false }), 'w-20')}

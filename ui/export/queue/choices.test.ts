@@ -7,7 +7,7 @@ import { drawnClips } from '@/common/timeline'
 import { filmRequest } from '../dialog/film'
 import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
 import { resolutionOf, resolutionsFor } from '../dialog/sizes'
-import { addJob, progressOf, renderJobs } from './jobs'
+import { addJob, addOutput, changeOutput, progressOf, type RenderQueueJob, renderJobs } from './jobs'
 import {
   BUILTIN_OUTPUT_MODULES,
   builtInModulesFor,
@@ -143,7 +143,7 @@ function takeFilms() {
     success: true,
     id: `film${enqueue.mock.calls.length}`,
   }))
-  const renderPath = async () => ({ success: true, path: '/renders/film.mp4' })
+  const renderPath = async (name: string) => ({ success: true, path: `/renders/${name}.mp4` })
   const queue = { getQueue: async () => [], onQueueChanged: () => {} }
   vi.stubGlobal('desktopApi', { exportAPI: { renderPath, enqueue, ...queue } })
   vi.stubGlobal('addEventListener', () => {})
@@ -172,6 +172,20 @@ test('a second click on start makes no film twice, and none of another project o
   expect(renderJobs.get().map(({ error }) => error)).toEqual([
     ...[undefined, undefined, undefined],
     expect.stringContaining('gibt es nicht mehr'),
+  ])
+})
+
+test('a file that is written in another way than its preset says isn’t called after that', async () => {
+  const enqueue = takeFilms()
+  addJob({ ...wish, compositionId: 'scene', compositionName: 'Szene' })
+  addOutput(renderJobs.get()[0]!.id)
+  const [{ id, outputModules }] = renderJobs.get() as [RenderQueueJob]
+  changeOutput(id, outputModules[1]!.id, { format: 'webm', height: 720 })
+  const scene = { ...state.compositions[0]!, id: 'scene', tracks }
+  await runRenderQueue({ ...state, compositions: [...state.compositions, scene] }, afterwards)
+  expect(enqueue.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual([
+    expect.stringMatching(/Szene MP4 1080p 1 beauty-\d+\.mp4$/),
+    expect.stringMatching(/Szene 1920x720 2 beauty-\d+\.webm$/),
   ])
 })
 

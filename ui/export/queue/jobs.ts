@@ -89,7 +89,7 @@ export const addOutput = (id: string) =>
 export const changeOutput = (id: string, moduleId: string, changed: Partial<OutputModule>) =>
   changeJob(id, ({ outputModules }) => ({
     outputModules: outputModules.map((module) =>
-      module.id === moduleId ? fitting({ ...module, ...changed }) : module,
+      module.id === moduleId ? fitting({ ...module, label: undefined, ...changed }) : module,
     ),
   }))
 

@@ -14,6 +14,8 @@ import { resolutionSize } from '../dialog/sizes'
 /** How one file of a job is written. */
 export interface OutputModule {
   id: string
+  /** The preset's, while it is written as that says. */
+  label?: string
   format: FilmFormat
   /** Null leaves the choice to the format. */
   codec: string | null
@@ -106,10 +108,7 @@ export const withSound = <T extends OutputModule>(module: T, audioCodec: string)
   format: filesFor(module.codec).find((format) => takesSound(format, audioCodec)) ?? module.format,
 })
 
-export const outputModuleFromPreset = ({ label: _, ...module }: OutputPreset, id: string): OutputModule => ({
-  ...module,
-  id,
-})
+export const outputModuleFromPreset = (preset: OutputPreset, id: string): OutputModule => ({ ...preset, id })
 
 export interface PassOption {
   id: 'beauty' | RenderPass

@@ -64,7 +64,8 @@ async function startJob(state: EditorState, projectPath: string | null, job: Ren
     const { extension } = findFormat(unit.module.format)!
     const part = units.length > 1 ? ` ${i + 1} ${unit.pass}` : ''
     const isNested = job.compositionId && job.compositionId !== MAIN_COMPOSITION_ID
-    const name = `${isNested ? job.compositionName : state.projectName} ${job.preset.label}${part}`
+    const { label = `${unit.module.width}x${unit.module.height}` } = unit.module
+    const name = `${isNested ? job.compositionName : state.projectName} ${label}${part}`
     const place = orThrow(await desktop().exportAPI.renderPath(name, projectPath))
     const path = place.path.replace(/\.mp4$/, `-${job.id.split('-').at(-1)}${extension}`)
     const film = await enqueueExport(requestOf(shown, job, unit, path))
