@@ -43,7 +43,7 @@ test('a shot and a picture of the cloud lie in the project and play', async () =
       project,
       shot.outputUrl,
       'video',
-      'Meer am Morgen',
+      'Meer\nam Morgen',
     )
     await generation.addAIResultToMediaLibrary(project, picture.url, 'image', 'Meer')
     return film

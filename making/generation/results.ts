@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { generateId, oneLine } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
 import { cover } from '@/common/geometry'
 import type { MediaItem, MediaKind } from '@/common/project'
@@ -88,7 +88,7 @@ export async function addAIResultToMediaLibrary(
   }
   const item: MediaItem = {
     id,
-    name: shortened(name),
+    name: shortened(oneLine(name)),
     type: kind,
     url,
     path,

@@ -1,4 +1,4 @@
-import { getOrMake, padded } from '@/common/basics'
+import { getOrMake, oneLine, padded } from '@/common/basics'
 import type { TimelineClip, Transition } from '@/common/project'
 import { dropsFrameNumbers, frameTimecode } from '@/common/time'
 import { transitionKind } from '@/common/timeline'
@@ -131,7 +131,7 @@ export function exportEDL(project: InterchangeProject): string {
       const times = [start, start + count, from, from + count].map(label)
       return [padded(Math.min(MOST_EVENTS, index + 1), 3), name, field, edit, ...times].join(' ')
     }
-    const name = clipName(clip).replace(/\s+/g, ' ')
+    const name = oneLine(clipName(clip))
     const speed = rateOf(clip)
     return [
       // Readers take the line before a transition for what it begins with.

@@ -75,6 +75,12 @@ test('an edit decision list has the shots of the film with their real files', ()
   expect(exportEDL({ tracks: [], media: [], fps: 29.97 })).toBe('TITLE: Untitled\r\nFCM: DROP FRAME\r\n')
 })
 
+test('a name in two lines is one in an edit decision list, which has a line for each fact', () => {
+  const named = media.map((item) => ({ ...item, name: 'Am Meer,\nabends' }))
+  const lines = exportEDL({ ...projectOf(), media: named }).split(/\r?\n/)
+  expect(lines).toContain('* FROM CLIP NAME: Am Meer, abends.mp4')
+})
+
 interface Node {
   name: string
   attributes: Record<string, string>

@@ -1,4 +1,4 @@
-import { fileNameOf, padded } from '@/common/basics'
+import { fileNameOf, oneLine, padded } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import { filePathOf } from '@/common/media/address'
 import {
@@ -95,7 +95,7 @@ export function sourceNameOf(clip: TimelineClip, media: readonly SourceMedia[]):
   const source = sourceOf(clip, media)
   if (!source) return null
   const file = fileNameOf(source)
-  const name = mediumOf(clip, media)?.name
+  const name = oneLine(mediumOf(clip, media)?.name)
   const extension = /\.\w+$/.exec(file)?.[0] ?? ''
   return name ? name + (/\.\w+$/.test(name) ? '' : extension) : file
 }
