@@ -24,6 +24,8 @@ const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => 
 
 /** Services count by the minute, and a server that loads its model takes about as long. */
 const PAUSES_MS: readonly number[] = [2000, 8000, 20_000, 35_000]
+/** Until then nobody waits again, since somebody did in vain: a run may have hundreds of questions. */
+let inVainUntil = 0
 const IS_USED_UP = /insufficient_quota|credit|balance|per.?day|daily/i
 
 const OWN_WISHES = ['temperature', 'max_tokens', 'response_format'] as const
@@ -33,7 +35,7 @@ export async function chatBlocking(
   call: ModelCallRequest,
   signal: AbortSignal,
   records: { log: LogFile; transcript: { append(call: ModelCall): void } },
-  [pause, ...pauses] = PAUSES_MS,
+  [pause, ...pauses] = performance.now() < inVainUntil ? [] : PAUSES_MS,
 ) {
   const { log, transcript } = records
   const refuse = (error: string, fault: Fault = {}) => ({ ok: false as const, error, ...fault })
@@ -70,10 +72,12 @@ export async function chatBlocking(
       const unfit = OWN_WISHES.find((name) => call[name] !== undefined && reason.includes(`'${name}`))
       if (unfit && answer.status === 400)
         return chatBlocking({ ...call, [unfit]: undefined }, signal, records)
-      if (pause && [429, 503, 529].includes(answer.status) && !IS_USED_UP.test(reason)) {
+      const isBusy = [429, 503, 529].includes(answer.status) && !IS_USED_UP.test(reason)
+      if (isBusy && pause) {
         await abortableSleep(pause, signal)
         return chatBlocking(call, signal, records, pauses)
       }
+      if (isBusy) inVainUntil = performance.now() + 300_000
       return refuse(`Upstream HTTP ${answer.status}: ${reason}`, { status: answer.status })
     }
   } catch (error) {

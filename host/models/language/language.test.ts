@@ -130,6 +130,15 @@ describe('a whole answer', () => {
     expect(await chatBlocking({ messages: hello }, signal, records, [1])).toMatchObject(answer)
   })
 
+  it('is waited for once of a server that never has time, however many questions there are', async () => {
+    const busy = { status: 503, error: 'no backend' }
+    await start(busy, busy, busy)
+    const { signal } = new AbortController()
+    expect(await chatBlocking({ messages: hello }, signal, records, [1])).toMatchObject({ status: 503 })
+    expect(await ask()).toMatchObject({ status: 503 })
+    expect(llm.requests).toHaveLength(3)
+  })
+
   it('is asked for with what is set and nothing else', async () => {
     await start('a', 'b')
     await ask({ temperature: '1', max_tokens: null, tools: [], extra: 1 })

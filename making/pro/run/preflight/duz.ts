@@ -23,17 +23,11 @@ interface Preflight {
 
 type Found = Pick<ProbeRecord, 'ok' | 'code' | 'reason'>
 
-const late = () => {
-  throw new Error(`Timeout (>${WITHIN_MS} ms) — DUZ antwortet nicht.`)
-}
-
 /** Asks the editing backend where the gateway looks for it. */
 const probeBackend = (): Promise<Found> =>
-  inTime<Found>(probeDuz({ target: 'gateway' }), WITHIN_MS, late).catch((error) => ({
-    ok: false,
-    code: 'unreachable',
-    reason: messageOf(error),
-  }))
+  inTime<Found>(probeDuz({ target: 'gateway' }), WITHIN_MS, () => {
+    throw new Error(`Timeout (>${WITHIN_MS} ms) — DUZ antwortet nicht.`)
+  }).catch((error) => ({ ok: false, code: 'unreachable', reason: messageOf(error) }))
 
 const GOES_ON = 'Der Host antwortet, der Pro-Modus läuft deshalb weiter.'
 /** What the run does although the backend did not say that it is well. */
