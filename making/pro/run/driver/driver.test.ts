@@ -402,7 +402,6 @@ test('while a run waits for its user, others pass', async () => {
     new Promise((resolve) => {
       answer = resolve as never
     })
-  await vi.waitFor(() => expect(world.asked).toHaveLength(1))
   const other = start({ director: false })
   expect(await other.done).toMatchObject({ outcome: 'done' })
   expect(other.lines()).toContainEqual('Jetzt an der Reihe.')

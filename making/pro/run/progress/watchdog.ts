@@ -1,13 +1,22 @@
-import { whenSilent } from '@/common/async'
 import { counted } from '@/common/basics'
 
 /** How long a run may show no sign of life. */
 const STALL_MS = 30 * 60 * 1000
+const LOOK_EVERY_MS = 30 * 1000
+/** A look that comes so many times too late follows a sleep. */
+const LATE_LOOKS = 4
 
 export interface Stall {
   silentMs: number
   /** The last sign of life. */
   what: string
+}
+
+interface WatchdogOptions {
+  stallMs?: number
+  lookEveryMs?: number
+  now?: () => number
+  onStall(stall: Stall): void
 }
 
 const live = new Set<{ beat(what?: string): void }>()
@@ -18,27 +27,37 @@ export function beatAllWatchdogs(what?: string): void {
 }
 
 /** Ends a run that hangs. While somebody else is to act, nothing counts. */
-export function createStallWatchdog({ onStall }: { onStall(stall: Stall): void }) {
+export function createStallWatchdog(options: WatchdogOptions) {
+  const { stallMs = STALL_MS, lookEveryMs = LOOK_EVERY_MS, now = Date.now, onStall } = options
+  let at = now()
   let last = 'Start'
   let stall: Stall | null = null
   let waits = 0
-  let timer: ReturnType<typeof setInterval>
+  let looked = at
 
   const watchdog = {
-    beat(what = last) {
-      last = what
-      clearInterval(timer)
-      if (waits > 0 || !live.has(watchdog)) return
-      timer = whenSilent(STALL_MS, () => {
-        watchdog.stop()
-        stall = { silentMs: STALL_MS, what: last }
-        onStall(stall)
-      }).timer
+    beat(what?: string) {
+      at = now()
+      if (what) last = what
+    },
+    check(): boolean {
+      const isLate = now() - looked > LATE_LOOKS * lookEveryMs
+      looked = now()
+      // The computer slept: nobody could show a sign of life.
+      if (isLate && !stall) {
+        at = now()
+        return false
+      }
+      const silentMs = now() - at
+      if (stall || waits > 0 || silentMs < stallMs) return false
+      stall = { silentMs, what: last }
+      watchdog.stop()
+      onStall(stall)
+      return true
     },
     /** The run waits for the user or for its turn. */
     async whileWaiting<T>(wait: Promise<T>): Promise<T> {
       waits++
-      watchdog.beat()
       try {
         return await wait
       } finally {
@@ -52,8 +71,8 @@ export function createStallWatchdog({ onStall }: { onStall(stall: Stall): void }
     },
     stalled: () => stall,
   }
+  const timer = setInterval(watchdog.check, lookEveryMs)
   live.add(watchdog)
-  watchdog.beat()
   return watchdog
 }
 

@@ -15,6 +15,7 @@ const SOUNDS_A_PAGE = 15
 
 const SOURCE: StockSource = {
   tag: 'StockAudioPanel',
+  finds: 'sounds',
   label: 'Sounds',
   categories: STOCK_AUDIO_CATEGORIES,
   favorites: 'stockAudio',

@@ -26,6 +26,7 @@ const IMAGES_A_PAGE = 15
 
 export const VIDEO_SOURCE: VisualSource = {
   tag: 'StockVideosPanel',
+  finds: 'videos',
   label: 'Stock-Videos',
   categories: STOCK_VIDEO_CATEGORIES,
   popular: 'trending',
@@ -46,6 +47,7 @@ export const VIDEO_SOURCE: VisualSource = {
 
 export const IMAGE_SOURCE: VisualSource = {
   tag: 'StockImagesPanel',
+  finds: 'images',
   label: 'Stock-Bilder',
   categories: STOCK_IMAGE_CATEGORIES,
   popular: 'curated',

@@ -10,6 +10,7 @@ const SEARCH_AFTER_MS = 500
 export interface StockSource {
   /** Names the panel in the log. */
   tag: string
+  finds: 'videos' | 'images' | 'sounds'
   label: string
   categories: readonly StockCategory[]
   favorites: string
@@ -22,7 +23,7 @@ export function useStockSearch(source: StockSource, isUsable: boolean, first: st
   const { search, category, setCategory, setSearch, frame } = useLookup(source.label, first)
   const stars = useStars(source.favorites)
   const pages = usePages<StockItem, string>(source.find, (message, error) => {
-    console.error(`[${source.tag}] The search failed:`, error)
+    console.error(`[${source.tag}] Error fetching ${source.finds}:`, error)
     globalToast.error(message || source.failed)
   })
   const onCategory = (id: string) => {
