@@ -1,4 +1,4 @@
-import { runRegistry } from '@/making/runs'
+import { craftQuestionBroker, runRegistry } from '@/making/runs'
 import { App } from './App'
 
 declare global {
@@ -6,7 +6,7 @@ declare global {
   var runs: typeof runRegistry | undefined
 }
 
-globalThis.runs = runRegistry
+Object.assign(globalThis, { runs: runRegistry, questions: craftQuestionBroker })
 
 /** The whole application, with its background runs at hand. */
 export default App

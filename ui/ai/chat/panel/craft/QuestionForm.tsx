@@ -30,11 +30,7 @@ function useFontsOf({ options }: CraftQuestion) {
   const [, draw] = useState(false)
   useEffect(() => {
     const families = options.flatMap(({ fontFamily }) => (fontFamily ? [primaryFontFamily(fontFamily)] : []))
-    if (families.length > 0)
-      ensureFontsReady(families, [400, 700]).then(
-        () => draw(true),
-        () => {},
-      )
+    if (families.length > 0) void ensureFontsReady(families).then(() => draw(true))
   }, [options])
 }
 
@@ -65,8 +61,12 @@ export function QuestionForm({ question, language, aspect }: QuestionFormProps) 
   async function answer() {
     if (!canAnswer || state === 'being read') return
     if (!text.trim()) return void craftQuestionBroker.answer(id, { optionId: chosen, ...set })
+    const panel = document.activeElement?.closest('section')
     setState('being read')
     setState((await answerInWords(question, text.trim())) ? 'open' : 'no answer')
+    // Whoever writes an answer goes on writing in the next question.
+    if (document.activeElement === document.body)
+      panel?.querySelector<HTMLElement>('input:not([type])')?.focus()
   }
   return (
     <>
