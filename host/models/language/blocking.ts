@@ -114,6 +114,7 @@ export async function chatBlocking(
     )
   }
   if (toolCount > 0) log.log(`[chat-blocking] toolCalls=${read.toolCalls?.length ?? 'none'}`)
+  inVainUntil = 0
   const { fullText, reason, ...rest } = read
   return finish(reason, { ok: true as const, fullText, totalChars: fullText.length, reason, ...rest, model })
 }

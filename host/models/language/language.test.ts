@@ -132,11 +132,13 @@ describe('a whole answer', () => {
 
   it('is waited for once of a server that never has time, however many questions there are', async () => {
     const busy = { status: 503, error: 'no backend' }
-    await start(busy, busy, busy)
+    await start(busy, busy, busy, 'Hallo', busy, 'Hallo')
     const { signal } = new AbortController()
     expect(await chatBlocking({ messages: hello }, signal, records, [1])).toMatchObject({ status: 503 })
     expect(await ask()).toMatchObject({ status: 503 })
     expect(llm.requests).toHaveLength(3)
+    await ask()
+    expect(await ask(), 'once it had time again').toMatchObject({ ok: true })
   })
 
   it('is asked for with what is set and nothing else', async () => {
