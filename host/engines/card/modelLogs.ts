@@ -1,3 +1,5 @@
+import { lineReader } from '@/host/ground/process'
+
 export type LogSource = 'ollama' | 'comfy'
 
 export interface LoadFound {
@@ -14,7 +16,6 @@ const LONGEST_LINE = 64 * 1024
 
 /** Reads in the workers' logs what they load, from text that comes in any pieces. */
 export function createLogReader(onLoad: (load: LoadFound) => void) {
-  const rests: Record<LogSource, string> = { ollama: '', comfy: '' }
   let requested: number | undefined
 
   const readOllama = (line: string) => {
@@ -34,11 +35,6 @@ export function createLogReader(onLoad: (load: LoadFound) => void) {
     const problem = `${name} wird geladen, aber die Karte ist nicht frei`
     onLoad({ model: 'comfy', kind: 'shared', problem, needsBlockers: true })
   }
-  const readers = { ollama: readOllama, comfy: readComfy }
-
-  return (source: LogSource, chunk: string) => {
-    const lines = (rests[source] + chunk).split('\n')
-    rests[source] = lines.pop()!.slice(-LONGEST_LINE)
-    for (const line of lines) readers[source](line)
-  }
+  const readers = { ollama: lineReader(readOllama, LONGEST_LINE), comfy: lineReader(readComfy, LONGEST_LINE) }
+  return (source: LogSource, chunk: string) => readers[source](chunk)
 }
