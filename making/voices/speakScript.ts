@@ -24,7 +24,7 @@ interface ScriptOptions extends LineOptions {
   retryBackoffMs?: readonly number[]
   maxRetries?: number
   deadProviders?: Iterable<string>
-  deadReasons?: Readonly<Record<string, string>>
+  deadReasons?: Readonly<Record<string, string | undefined>>
   /** `taken` are the voices in which others speak. */
   fallbackVoiceFor?: (
     line: ScriptLine,
@@ -130,7 +130,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
         const { faultCode = '' } = error as { faultCode?: string }
         // What is over in a moment must not change everybody's voice for the rest of a film.
         const isPassing = faultCode === 'unreachable' || SAYS_BUSY.test(messageOf(error))
-        const mayPass = isPassing && attempt < maxRetries && !dead.has(provider)
+        const mayPass = isPassing && attempt < maxRetries && !reasons[provider]
         if (FINAL_FAULTS.includes(faultCode) && !mayPass) {
           giveUp(provider, failureInWords(error), faultCode)
           continue

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SpeechOptions } from '@/making/voices'
 import { provideWorld, world } from '@/making/world'
 import { speakText } from './speakText'
@@ -72,16 +72,26 @@ test('beside a free voice nobody speaks who costs, also when its engine fails', 
   expect(mayPay).not.toHaveBeenCalled()
 })
 
-test('where a service is away from the start, others speak at once', async () => {
-  const asked: string[] = []
-  tts.preflight.mockResolvedValueOnce({ openai: { ok: false, faultCode: 'unreachable' } })
+test('where a service is away from the start, others speak at once, and have their time', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const begin = Date.now()
+  const asked: [provider: string, after: number][] = []
+  tts.preflight.mockResolvedValueOnce({ openai: { ok: false, faultCode: 'unreachable', reason: 'weg' } })
   tts.speak.mockImplementation(async (text: string, { provider = 'openai' }: SpeechOptions) => {
-    asked.push(provider)
+    asked.push([provider, Date.now() - begin])
     if (provider === 'openai') throw Object.assign(new Error('weg'), { faultCode: 'unreachable' })
+    if (asked.length === 2) throw new Error('Rauschen')
     return new Blob([text])
   })
-  await speak('It was late.', 'openai')
-  expect(asked).toEqual(['openai', 'piper'])
+  const spoken = speak('It was late.', 'openai')
+  await vi.runAllTimersAsync()
+  await spoken
+  expect(asked).toEqual([
+    ['openai', 0],
+    ['piper', 0],
+    ['piper', 2000],
+  ])
 })
 
 test('what costs is asked for with its amount, and a no costs nothing', async () => {

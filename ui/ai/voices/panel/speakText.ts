@@ -1,3 +1,4 @@
+import { mapValues } from '@/common/basics'
 import {
   type CatalogueVoice,
   castVoices,
@@ -115,8 +116,8 @@ export async function speakText({ text, language, narrator, signal, mayPay, onPr
     voices,
     language,
     throwIfCancelled,
-    // Who didn't answer a moment ago isn't waited for with each line.
-    maxRetries: states[providerOfVoice(narrator)]?.faultCode === 'unreachable' ? 0 : undefined,
+    // Who didn't answer a moment ago is asked once more, and not waited for.
+    deadReasons: mapValues(states, (one) => (one.faultCode === 'unreachable' ? one.reason : '')),
     fallbackVoiceFor: (line, lost, dead, taken) =>
       fallbackVoice({
         // What a free voice was to say is in no price.
@@ -140,9 +141,8 @@ export async function speakText({ text, language, narrator, signal, mayPay, onPr
   const unreadable = joined.skipped.map(({ id }) => ({ lineId: id, error: UNREADABLE }))
   // Who has the whole of it and asks again wants to hear it otherwise.
   if (failures.length === 0 || unreadable.length > 0) spokenBefore.clear()
-  const failed = [...failures, ...unreadable].map(({ lineId, error }): FailedLine => {
-    const { text = '' } = lines.find(({ id }) => id === lineId) ?? {}
-    return { lineId, text, error }
-  })
+  const failed = [...failures, ...unreadable].map(
+    (one): FailedLine => ({ ...one, text: lines.find(({ id }) => id === one.lineId)?.text ?? '' }),
+  )
   return { path: joined.wavPath, failures: failed }
 }
