@@ -106,14 +106,14 @@ function meetingsAcross(before: EditorState, after: EditorState, voices: Voices,
   const voicesThen = voicesIn(before)[kind] ?? voicesIn(before)[0]!
   return met.filter((pair) => {
     const [one, next] = pair.map(({ id }) => leaders.get(id)!) as [string, string]
+    const is = togetherFor(voices.get(one), voices.get(next))
+    if (is <= togetherFor(voicesThen.get(one), voicesThen.get(next)) + SEAM_S) return false
     // Of several microphones, each goes with the same one.
     const leads = (clips: TimelineClip[]) => new Set(clips.map(({ id }) => leaders.get(id)))
     const cut = main.clips.find(({ id }) => id === next)!.start
     const bothReachOver = clipEnd(pair[0]) > cut + SEAM_S && pair[1].start < cut - SEAM_S
     const own = after.tracks.filter(({ clips }) => pair.some((clip) => clips.includes(clip)))
     if (own.some(({ clips }) => leads(clips).has(one) && leads(clips).has(next))) return false
-    const is = togetherFor(voices.get(one), voices.get(next))
-    if (is <= togetherFor(voicesThen.get(one), voicesThen.get(next)) + SEAM_S) return false
     // Who spoke as long beside another neighbour, or at another speed, was laid so; a copy sounds as its original, and
     // where that is gone, only one of two that reach over the cut is too much.
     return pair.every((clip) => {
