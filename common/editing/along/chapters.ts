@@ -32,7 +32,8 @@ function ownPlace(film: TimelineTrack, now: TimelineTrack, fps: number) {
     if (!is || isSameTime(picture.start, time)) return is?.start
     if (time > clipEnd(picture) - SAME_TIME_S || !picture.isReversed === !is.isReversed) return undefined
     // A picture that ended then begins there.
-    return is.start + momentsOf(is).toTimes(momentsOf(picture).toMedium(time - picture.start))[0]! - 1 / fps
+    const place = momentsOf(is).toTimes(momentsOf(picture).toMedium(time - picture.start))[0]!
+    return is.start + Math.max(0, place - 1 / fps)
   }
 }
 

@@ -138,6 +138,14 @@ test.each<[string, EditorAction, Partial<typeof STAYED>]>([
   expect([layout(edited, 'bars'), layout(edited, 'music')]).toEqual(['bar 8.5–10.5', 'Musik 0–16'])
 })
 
+test('a marker within the last frame of a picture is still on it when that runs backwards', () => {
+  const late = { ...start(), markers: [{ id: 'late', time: 7.99, label: 'Ende' }] }
+  const reversed = { clipId: 'B', isReversed: true, reversedMediaPath: '/back.mp4' }
+  const range = { reversedSourceIn: 10, reversedSourceOut: 14 }
+  const edited = run(late, { type: 'UPDATE_CLIP_REVERSED', payload: { ...reversed, ...range } })
+  expect(edited.markers[0]!.time).toBe(4)
+})
+
 test.each<[string, EditorAction, number]>([
   [
     'is rolled to the right',
