@@ -1,4 +1,5 @@
-import { vi } from 'vitest'
+import { setImmediate } from 'node:timers/promises'
+import { onTestFinished, vi } from 'vitest'
 
 /** As much of a page as components without a look of their own need. */
 export async function createPage() {
@@ -10,5 +11,12 @@ export async function createPage() {
   vi.stubGlobal('document', document)
   const { createRoot } = await import('react-dom/client')
   const place = { ...listens, nodeType: 1, nodeName: 'DIV', tagName: 'DIV', ownerDocument: document }
-  return createRoot(place as unknown as HTMLElement)
+  const root = createRoot(place as unknown as HTMLElement)
+  onTestFinished(async () => {
+    root.unmount()
+    // What is still to be drawn asks for the window.
+    await setImmediate()
+    vi.unstubAllGlobals()
+  })
+  return root
 }
