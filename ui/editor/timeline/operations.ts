@@ -7,12 +7,13 @@ import {
   type MediaItem,
   nextTrack,
   playsOn,
+  type TimelineTrack,
   type TrackType,
 } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedia } from './drops/draggedMedium'
 import { placeInARow } from './drops/placeMedia'
-import { isGoneWhenEmpty, type MagneticTarget, trackCategory } from './gestures/targets'
+import { isGoneWhenEmpty, trackCategory } from './gestures/targets'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
 
 const trackTypeFor = (media: MediaItem, wanted: TrackType): TrackType =>
@@ -56,17 +57,26 @@ export function timelineOperations(editor: EditorContextValue) {
       }
     },
 
-    /** Clips of a track to another one; those that were only made for them go with the last. */
-    onMoveElsewhere({ clip, track }: FoundClip, to: MagneticTarget, [first, ...moves]: Landing[]) {
-      const payload = { ...first!, sourceTrackId: track.id, moves }
-      if (to.type === 'track')
-        return dispatch(actionWith('MOVE_CLIP_BETWEEN_TRACKS', { ...payload, targetTrackId: to.trackId }))
+    onMoveToExistingTrack({ track }: FoundClip, targetTrackId: string, [first, ...moves]: Landing[]) {
+      const payload = { ...first!, sourceTrackId: track.id, targetTrackId, moves }
+      dispatch(actionWith('MOVE_CLIP_BETWEEN_TRACKS', payload))
+    },
+
+    /** The track they leave goes with the last of them if it was only made for them. */
+    onMoveToNewTrackAtIndex({ clip, track }: FoundClip, insertIndex: number, [first, ...moves]: Landing[]) {
       const newTrack = nextTrack(getState().tracks, trackCategory(clip.type))
-      const { insertIndex } = to
-      dispatch(actionWith('INSERT_TRACK_AND_MOVE_CLIP', { ...payload, newTrack, insertIndex }))
+      const payload = { ...first!, sourceTrackId: track.id, newTrack, insertIndex, moves }
+      dispatch(actionWith('INSERT_TRACK_AND_MOVE_CLIP', payload))
       const isLeft = getState().tracks.some(({ id, clips }) => id === track.id && clips.length === 0)
       if (isLeft && isGoneWhenEmpty(track)) dispatch({ type: 'DELETE_TRACK', payload: { trackId: track.id } })
     },
+
+    onTrackUpdate: (trackId: string, updates: Partial<TimelineTrack>) =>
+      dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates } }),
+    onTrackDelete: (trackId: string) => dispatch({ type: 'DELETE_TRACK', payload: { trackId } }),
+    onTrackClear: (trackId: string) => dispatch({ type: 'CLEAR_TRACK', payload: { trackId } }),
+    onTrackReorder: (fromIndex: number, toIndex: number) =>
+      dispatch({ type: 'REORDER_TRACKS', payload: { fromIndex, toIndex } }),
 
     /** A new track in its usual place, with a clip at the playhead of the medium that was dropped for it. */
     onCreateTrack(wanted: TrackType, dropped?: DataTransfer) {

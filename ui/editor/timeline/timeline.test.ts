@@ -172,10 +172,10 @@ test('a track moves past the next one that is shown, over those that are hidden'
     dataset: { trackId },
     getBoundingClientRect: () => ({ top }),
   })
-  const dispatch = vi.fn()
+  const onTrackReorder = vi.fn()
   const stage = {
     area: { querySelectorAll: () => ['Logo', 'Bild'].map(lane) },
-    editor: { dispatch },
+    operations: { onTrackReorder },
     tracks: () => tracks,
   }
   const entries = trackMenuEntries({ track: tracks[2], trackIndex: 2, stage } as never) as MenuItem[]
@@ -183,10 +183,7 @@ test('a track moves past the next one that is shown, over those that are hidden'
     (label) => entries.find((entry) => entry.label === label)!,
   )
   up!.onSelect!()
-  expect(dispatch).toHaveBeenCalledWith({
-    type: 'REORDER_TRACKS',
-    payload: { fromIndex: 2, toIndex: 0 },
-  })
+  expect(onTrackReorder).toHaveBeenCalledWith(2, 0)
   expect(down!.disabled).toBe(true)
 })
 

@@ -5,6 +5,7 @@ import { findClip } from '../selection'
 import type { ClipDrag } from './drag'
 import {
   catchingWithin,
+  layElsewhere,
   type MoveContext,
   type Mover,
   showLanding,
@@ -24,7 +25,7 @@ function leaderOnMain({ clip, track, editor }: ClipDrag, tracks: readonly Timeli
 
 /** A single clip takes its new place while it is still held. */
 export function clipMover(context: MoveContext): Mover {
-  const { drag, operations } = context
+  const { drag } = context
   const { clip, track } = drag
   const leader = leaderOnMain(drag, context.tracks())
   const others = track.clips.filter((other) => other.id !== clip.id)
@@ -85,7 +86,7 @@ export function clipMover(context: MoveContext): Mover {
       const trackId = elsewhere.type === 'track' && elsewhere.trackId
       const target = context.tracks().find(({ id }) => id === trackId)
       const newStart = target && isMainTrack(target) ? landingOn(target) : start
-      operations.onMoveElsewhere(drag, elsewhere, [{ clipId: clip.id, newStart }])
+      layElsewhere(context, elsewhere, [{ clipId: clip.id, newStart }])
     },
   }
 }

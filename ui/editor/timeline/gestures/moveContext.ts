@@ -4,7 +4,10 @@ import type { timelineOperations } from '../operations'
 import { type ClipDrag, tooltipAt } from './drag'
 import type { MagneticTarget } from './targets'
 
-export type MoveOperations = Pick<ReturnType<typeof timelineOperations>, 'onMoveElsewhere'>
+export type MoveOperations = Pick<
+  ReturnType<typeof timelineOperations>,
+  'onMoveToExistingTrack' | 'onMoveToNewTrackAtIndex'
+>
 
 export interface MoveContext {
   drag: ClipDrag
@@ -45,6 +48,13 @@ const CATCH_PX = 8
 /** How near to the edges of an empty stretch a clip comes to lie beside its neighbours. */
 export const catchingWithin = ({ editor, pxPerSec }: ClipDrag) =>
   editor.getState().snapping ? CATCH_PX / pxPerSec() : 0
+
+type Landings = Parameters<MoveOperations['onMoveToExistingTrack']>[2]
+
+export const layElsewhere = ({ drag, operations }: MoveContext, to: MagneticTarget, landings: Landings) =>
+  to.type === 'track'
+    ? operations.onMoveToExistingTrack(drag, to.trackId, landings)
+    : operations.onMoveToNewTrackAtIndex(drag, to.insertIndex, landings)
 
 export const trackUnder = ({ tracks }: MoveContext, { elsewhere }: HeldAt) =>
   elsewhere?.type === 'track' ? tracks().find(({ id }) => id === elsewhere.trackId) : undefined

@@ -4,6 +4,7 @@ import { inTimeOrder, isMainTrack, type TimelineClip, type TimelineTrack, trackE
 import { findClip } from '../selection'
 import {
   type HeldAt,
+  layElsewhere,
   type MoveContext,
   type Mover,
   showLanding,
@@ -24,7 +25,7 @@ export function groupMover(
   group: readonly TimelineClip[],
   leads: readonly TimelineClip[],
 ): Mover {
-  const { drag, operations, tracks } = context
+  const { drag, tracks } = context
   const { clip } = drag
   const ids = new Set(group.map((member) => member.id))
   const firstStart = Math.min(...group.map((member) => member.start))
@@ -64,7 +65,7 @@ export function groupMover(
     // There they go behind all others.
     const by = isIntoFilm ? trackEnd(main!) : offset
     const landings = inTimeOrder([...leads]).map(({ id, start }) => ({ clipId: id, newStart: start + by }))
-    operations.onMoveElsewhere(drag, to, landings)
+    layElsewhere(context, to, landings)
   }
 
   /** Titles and music stay with the picture of the packed track that they lie over, which seldom lands where it is held. */

@@ -50,8 +50,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const { open, menu } = useContextMenu(entries, { label: track.name, width: 200 })
   const look = trackLook(track)
   const carriesSound = trackKind(track).heard
-  const update = (updates: Partial<TimelineTrack>) =>
-    editor.dispatch({ type: 'UPDATE_TRACK', payload: { trackId: track.id, updates } })
+  const update = (updates: Partial<TimelineTrack>) => stage.operations.onTrackUpdate(track.id, updates)
   const flag = (
     name: 'muted' | 'solo' | 'locked' | 'hidden' | 'syncLock',
     letter: ReactNode,
@@ -106,8 +105,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
         event.preventDefault()
         setDropEdge(null)
         const from = Number.parseInt(event.dataTransfer.getData(INDEX_TYPE), 10)
-        if (Number.isFinite(from) && from !== trackIndex)
-          editor.dispatch({ type: 'REORDER_TRACKS', payload: { fromIndex: from, toIndex: trackIndex } })
+        if (Number.isFinite(from) && from !== trackIndex) stage.operations.onTrackReorder(from, trackIndex)
       }}
     >
       <div className="w-[3px] shrink-0" style={{ background: look.color }} />
@@ -186,7 +184,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             <PlainButton
               title="Spur löschen"
               aria-label={`Spur löschen: ${track.name}`}
-              onClick={() => editor.dispatch({ type: 'DELETE_TRACK', payload: { trackId: track.id } })}
+              onClick={() => stage.operations.onTrackDelete(track.id)}
               className="flex size-[18px] items-center justify-center rounded text-muted hover:bg-error-container hover:text-on-error-container"
             >
               <Icon name="delete" size={13} />

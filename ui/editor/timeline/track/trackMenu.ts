@@ -12,7 +12,7 @@ interface Context {
 
 export function trackMenuEntries({ track, trackIndex, hasAutomation, stage }: Context): MenuEntry[] {
   const { id, type } = track
-  const { dispatch } = stage.editor
+  const { editor, operations } = stage
   const tracks = stage.tracks()
   const shown = lanesOnScreen(stage.area, tracks).map((lane) => tracks.indexOf(lane.track))
   const isMain = isMainTrack(track) || track.isMainAudioTrack === true
@@ -20,22 +20,17 @@ export function trackMenuEntries({ track, trackIndex, hasAutomation, stage }: Co
   const ticked = (label: string, icon: string, checked = false, onSelect: () => void) =>
     menuItem(label, icon, onSelect, { checked })
   const toggle = (label: string, icon: string, name: 'syncLock' | 'shy') =>
-    ticked(label, icon, track[name], () =>
-      dispatch({ type: 'UPDATE_TRACK', payload: { trackId: id, updates: { [name]: !track[name] } } }),
-    )
-  const moveTo = (label: string, icon: string, toIndex = -1) => {
-    const reorder = () => dispatch({ type: 'REORDER_TRACKS', payload: { fromIndex: trackIndex, toIndex } })
-    return menuItem(label, icon, reorder, { disabled: toIndex < 0 })
-  }
-  const remove = (type: 'CLEAR_TRACK' | 'DELETE_TRACK') => dispatch({ type, payload: { trackId: id } })
+    ticked(label, icon, track[name], () => operations.onTrackUpdate(id, { [name]: !track[name] }))
+  const moveTo = (label: string, icon: string, toIndex = -1) =>
+    menuItem(label, icon, () => operations.onTrackReorder(trackIndex, toIndex), { disabled: toIndex < 0 })
   return [
     type === 'audio' &&
       ticked('Arm for Recording', 'mic', track.armed, () =>
-        dispatch({ type: 'SET_TRACK_ARMED', payload: { trackId: id, armed: !track.armed } }),
+        editor.dispatch({ type: 'SET_TRACK_ARMED', payload: { trackId: id, armed: !track.armed } }),
       ),
     carriesSound &&
       ticked('Automation', 'bezierCurve', hasAutomation, () =>
-        dispatch({ type: 'TOGGLE_AUTOMATION_LANE', payload: { trackId: id, param: 'volume' } }),
+        editor.dispatch({ type: 'TOGGLE_AUTOMATION_LANE', payload: { trackId: id, param: 'volume' } }),
       ),
     carriesSound && 'divider',
     toggle('Sync Lock', 'link', 'syncLock'),
@@ -45,10 +40,10 @@ export function trackMenuEntries({ track, trackIndex, hasAutomation, stage }: Co
     moveTo('Nach unten', 'arrow_downward', shown[shown.indexOf(trackIndex) + 1]),
     'divider',
     isMain
-      ? menuItem('Alle Clips entfernen', 'delete_sweep', () => remove('CLEAR_TRACK'), {
+      ? menuItem('Alle Clips entfernen', 'delete_sweep', () => operations.onTrackClear(id), {
           danger: true,
           disabled: track.clips.length === 0,
         })
-      : menuItem('Spur löschen', 'delete', () => remove('DELETE_TRACK'), { danger: true }),
+      : menuItem('Spur löschen', 'delete', () => operations.onTrackDelete(id), { danger: true }),
   ]
 }
