@@ -26,6 +26,7 @@ const close = (colour: number[]) => colour.map((code) => expect.toSatisfy((own) 
 const untilShown = (colour: number[]) =>
   vi.waitFor(async () => expect(await shownColour()).toEqual(close(colour)))
 const CLIPS = '[data-track-type=video] [data-clip-id]'
+const EXPOSURE = 'aside input[aria-label=Belichtung]'
 const openStyles = async () => {
   await click(page, CLIPS)
   await page.locator('aside ::-p-text(Styles)').click()
@@ -96,8 +97,7 @@ test('a darkened clip gets the light of its reference back', async () => {
   await openStyles()
   await page.locator('aside button::-p-text(Referenzbild setzen)').click()
   await page.waitForSelector('text/Referenz gesetzt')
-  const exposure = 'aside input[aria-label=Belichtung]'
-  await page.focus(exposure)
+  await page.focus(EXPOSURE)
   // One press, since a busy machine keeps many apart as steps of their own.
   await page.keyboard.press('PageDown')
   await untilShown([214, 0, 0])
@@ -108,8 +108,20 @@ test('a darkened clip gets the light of its reference back', async () => {
   await pressKeys(page, 'Control+KeyZ')
   await page.waitForSelector(found, { hidden: true })
   await untilShown([214, 0, 0])
-  // A press that moves nothing is no step of its own.
-  const slider = (await page.$(exposure))!
+  await pressKeys(page, 'Control+KeyZ')
+  await untilShown(RED)
+})
+
+test('a press on a slider that moves nothing is no step of its own', async () => {
+  await openStyles()
+  const slider = (await page.waitForSelector(EXPOSURE))!
+  const value = () => slider.evaluate((input) => (input as HTMLInputElement).value)
+  // Where it was darkened before, that is taken back first.
+  if ((await value()) !== '0') await pressKeys(page, 'Control+KeyZ')
+  await untilShown(RED)
+  await slider.focus()
+  await page.keyboard.press('PageDown')
+  await untilShown([214, 0, 0])
   await slider.scrollIntoView()
   const { x, y, width, height } = (await slider.boundingBox())!
   await page.mouse.click(x + 8 + (width - 16) * 0.4, y + height / 2, { delay: 100 })
