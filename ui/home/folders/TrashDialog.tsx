@@ -29,7 +29,7 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
       orThrow(await work)
       onDone?.()
     })
-    await load().catch(() => {})
+    await load().catch((failure) => setError(messageOf(failure)))
     setDoomed('')
     setBusy('')
   }
