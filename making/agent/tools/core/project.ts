@@ -171,7 +171,7 @@ const setCanvas: AgentTool = {
     const isRounded = width !== askedWidth || height !== askedHeight
     const notes = [
       isRounded &&
-        `Dimensions rounded to toEven (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`,
+        `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`,
       comp?.layers.length &&
         (comp.width !== width || comp.height !== height) &&
         'The layers keep their places in pixels: call list_graphic and move those that now stand outside or off the middle.',
