@@ -1,4 +1,4 @@
-import { pick } from '@/common/basics'
+import { byId, pick } from '@/common/basics'
 import {
   type Composition,
   clipEnd,
@@ -21,7 +21,7 @@ import { clipChanges, clipsInWork, idsOf } from './clips'
 import { withEdit } from './content'
 import { withMovedTimes } from './past'
 import { clipsOf, inPlace, PLAYED, withClipsApart, withEachClip } from './room'
-import { byId, ROUNDING, timesIn } from './times'
+import { ROUNDING, timesIn } from './times'
 import { wordsBesideFilm, wordsOf } from './words'
 
 /** A track with clips as they were, before the pieces that others have made of them, or back where they were deleted. */

@@ -1,4 +1,4 @@
-import { pick } from '@/common/basics'
+import { byId, pick } from '@/common/basics'
 import {
   isOfPicture,
   mapList,
@@ -24,7 +24,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { type Change, mapParts, type SharedContent } from './changes'
 import { clipsInWork } from './clips'
-import { byId, ROUNDING, timeOver, timesInPlace } from './times'
+import { ROUNDING, timeOver, timesInPlace } from './times'
 
 const touch = (one: TimelineClip, other: TimelineClip) =>
   one.start < clipEnd(other) - ROUNDING && other.start < clipEnd(one) - ROUNDING

@@ -12,7 +12,6 @@ import {
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 
-export { byId }
 export const ROUNDING = 1e-6
 
 /** Where what lies at a time over a picture of the film, or behind it, goes with another version of that. */
