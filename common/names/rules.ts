@@ -1,4 +1,5 @@
 import { oneLine } from '@/common/basics'
+
 /** A deleted project whose folder could not be removed carries this and the time in its name. */
 export const DELETED_SUFFIX = '.__pending_delete_'
 export const DELETED_NAME = /\.__pending_delete_\d+$/

@@ -123,7 +123,7 @@ function fileIn(text: string, media: readonly MediaItem[]): string {
 }
 
 /** Where a piece of a source is to lie. */
-export function clipPlace({ names: [, ...more], rest: said }: PlanLine, draft: Draft) {
+function clipPlace({ names: [, ...more], rest: said }: PlanLine, draft: Draft) {
   // "Clip [A] (0:02–0:08): target 1.mp4"
   const written = [...more.filter((name) => /\d/.test(name)), said].join(' ')
   const file = fileIn(written, draft.state.media)
@@ -212,7 +212,7 @@ const PLACE_PROPS = [...clipPropertiesOf('place'), 'fitMode', 'fitX', 'fitY', 'c
 export const placeProps = (clip: TimelineClip | undefined): ClipProps => pick(clip?.props ?? {}, PLACE_PROPS)
 
 /** Where an insert lies: for a moment within the film over it, not behind it. */
-export function insertPlace({ kind, rest }: PlanLine, draft: Draft) {
+function insertPlace({ kind, rest }: PlanLine, draft: Draft) {
   const place = placeOf(draft, rest)
   const usual = kind === 'Sticker' ? 'Stickers' : 'Inserts'
   const isTrack = isTrackName(draft, place.track)

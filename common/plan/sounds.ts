@@ -32,7 +32,7 @@ import { Unfit, unreadable } from './unfit'
 import { decibelsIn, numberIn, shareIn, TIME } from './values'
 
 const VOICE_TRACK = 'Voice'
-export const DUCKING = { duckAmount: -10.5, attack: 0.1, release: 0.3, holdTime: 0.3 }
+const DUCKING = { duckAmount: -10.5, attack: 0.1, release: 0.3, holdTime: 0.3 }
 
 /** A track for sounds by the name that a plan gives it; "Main Track" and words that are no name mean the usual one. */
 function soundTrack(draft: Draft, name: string, usual: string, isSure = true): string {
