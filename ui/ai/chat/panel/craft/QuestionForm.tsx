@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { primaryFontFamily } from '@/common/fonts'
 import { type CraftOption, type CraftQuestion, craftQuestionBroker } from '@/making/runs'
 import { ensureFontsReady } from '@/ui/shell/fonts'
 import { cx, inputClass, SmallButton } from '@/ui/shell/kit'
@@ -29,7 +28,7 @@ function useSamples(language: string) {
 function useFontsOf({ options }: CraftQuestion) {
   const [, draw] = useState(false)
   useEffect(() => {
-    const families = options.flatMap(({ fontFamily }) => (fontFamily ? [primaryFontFamily(fontFamily)] : []))
+    const families = options.flatMap(({ fontFamily }) => fontFamily ?? [])
     if (families.length > 0) void ensureFontsReady(families).then(() => draw(true))
   }, [options])
 }
