@@ -1,4 +1,4 @@
-import { isRecord, numberOr } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import { unlessStopped } from '@/making/model'
 import type { CameraPlacement, FloorPosition, RoomPlan, RoomPoint, ShotLayout } from '@/making/script'
 import { GEOMETRY } from './ask'
@@ -24,6 +24,7 @@ function numbersIn(value: unknown, count: number): number[] | null {
   const numbers = Array.isArray(value) ? value.slice(0, count).map(Number) : []
   return numbers.length === count && numbers.every(Number.isFinite) ? numbers : null
 }
+const numberOr = (value: unknown, usual: number) => (isNumber(value) ? value : usual)
 
 function cameraIn(answer: unknown): CameraPlacement | null {
   if (!isRecord(answer)) return null

@@ -1,8 +1,9 @@
-import { numberOr } from '@/common/basics'
 import { captionTitle } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { DuzRecipe, RecipeSource, RecipeText } from '@/common/recipe'
 import { isCaption, overlayId, preservedFieldsOf } from './preserved'
+
+const numberOr = (value: unknown, other: number) => (Number.isFinite(value) ? (value as number) : other)
 
 function spanOf({ start_time, end_time }: { start_time?: number; end_time?: number }) {
   const start = numberOr(start_time, 0)
