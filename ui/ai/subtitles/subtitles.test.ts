@@ -259,15 +259,18 @@ it.each<[string, [number, string][], [number, string][]]>([
   expect(written.unsaid).toHaveLength(isSameSpeech ? 1 : 0)
 })
 
-it('a locked caption stays as it is, and all others are written anew around it', () => {
-  const make = (state: ReturnType<typeof createEditorState>, batchId: string) => {
-    const words = ['Eins', 'Zwei', 'Drei'].map((text, i) => word(text, 2 * i, 2 * i + 1))
+/** Writes captions for these words, each time anew. */
+const captioning =
+  (words: ReturnType<typeof word>[]) => (state: ReturnType<typeof createEditorState>, batchId: string) => {
     const write = (rest: object) =>
       wordsToCaptionClips({ ...rest, wordsPerLine: 1, batchId }).map((one) =>
         madeCaption(overlayToTextClip(one)),
       )
     return placeCaptions(state.tracks, { said: { words }, write }).actions.reduce(editorReducer, state)
   }
+
+it('a locked caption stays as it is, and all others are written anew around it', () => {
+  const make = captioning(['Eins', 'Zwei', 'Drei'].map((text, i) => word(text, 2 * i, 2 * i + 1)))
   const locked = editorReducer(make(createEditorState(), 'a'), {
     type: 'UPDATE_CLIP_PROPS',
     payload: { clipId: 'cap_a_0001', props: { locked: true } },
@@ -281,14 +284,7 @@ it('a locked caption stays as it is, and all others are written anew around it',
 })
 
 it('a short word right before a corrected caption is shown until that begins', () => {
-  const make = (state: ReturnType<typeof createEditorState>, batchId: string) => {
-    const words = [word('ja', 1, 1.08), word('Maier', 1.1, 3)]
-    const write = (rest: object) =>
-      wordsToCaptionClips({ ...rest, wordsPerLine: 1, batchId }).map((one) =>
-        madeCaption(overlayToTextClip(one)),
-      )
-    return placeCaptions(state.tracks, { said: { words }, write }).actions.reduce(editorReducer, state)
-  }
+  const make = captioning([word('ja', 1, 1.08), word('Maier', 1.1, 3)])
   const corrected = editorReducer(make(createEditorState(), 'a'), {
     type: 'UPDATE_CLIP_PROPS',
     payload: { clipId: 'cap_a_0001', props: { text: 'Mayr' } },
