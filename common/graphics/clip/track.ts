@@ -18,7 +18,6 @@ function newTrack(tracks: readonly TimelineTrack[], name: string): TimelineTrack
   for (let n = 2; taken.has(id); n++) id = `${base}_${n}`
   return {
     ...emptyTrack({ id, name, type: 'video' }),
-    muted: true,
     // What is drawn there belongs to the picture below.
     syncLock: true,
   }

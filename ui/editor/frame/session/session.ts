@@ -20,6 +20,7 @@ import {
   EDITOR_DIALOGS,
   type EditorContextValue,
   type EditorDialog,
+  hasSameContent,
   isPointerDown,
   isPointerHeld,
   keepEffectLists,
@@ -37,7 +38,6 @@ import { leaveField } from '../keys/focus'
 import { LayoutStore } from '../layout/layoutStore'
 import { startAutosave } from '../project/autosave'
 import { ensureCover } from '../project/cover'
-import { hasSameContent } from '../project/dirty'
 import { mayLeaveWork } from '../project/leaving'
 import {
   isCloudPath,
