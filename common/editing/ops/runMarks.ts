@@ -1,6 +1,13 @@
 import { filterValues } from '@/common/basics'
 import { valuesEqual } from '@/common/graphics'
-import { clipPropertiesOf, clipsById, type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
+import {
+  clipPropertiesOf,
+  clipsById,
+  type EditorState,
+  isPieceOf,
+  OF_OTHER_FORMATS,
+  type TimelineClip,
+} from '@/common/project'
 import { innermost } from '../reducer/reducer'
 import type { EditorAction } from '../reducer/table'
 import type { Ducking } from './ducking'
@@ -9,7 +16,8 @@ import { withLinkedSounds } from './links'
 const IN_FRAME = new Set<string>([
   ...clipPropertiesOf('place'),
   ...['fitMode', 'fitX', 'fitY', 'textWidth', 'textHeight', 'wrapToWidth'],
-  ...['narrowed', 'isOnPicture', 'locked'],
+  ...OF_OTHER_FORMATS,
+  'locked',
 ])
 
 interface Placing {
