@@ -12,6 +12,7 @@ import {
   isMainTrack,
   selectedClipIdsOf,
 } from '@/common/project'
+import { newTransition, TRANSITION_CATALOGUE } from '@/common/transitions'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs } from '../context'
 import { planNudgeClips } from '../plans'
@@ -29,7 +30,7 @@ import {
 import { command, inCategory } from './inCategory'
 import { planLink } from './link'
 
-const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
+const DEFAULT_TRANSITION = newTransition(TRANSITION_CATALOGUE.find(({ id }) => id === 'crossfade')!)
 
 const takesClip = (state: EditorState) =>
   hasSelection(state) ? null : 'Wähle zuerst einen Clip in der Timeline aus.'
