@@ -31,6 +31,9 @@ const hasOpenCv = () =>
     (python) => spawnSync(python, ['-c', 'import cv2, numpy'], { stdio: 'ignore' }).status === 0,
   )
 
+const readsGerman = () =>
+  /^deu\s*$/m.test(spawnSync('tesseract', ['--list-langs'], { encoding: 'utf8' }).stdout ?? '')
+
 /** For windows that nobody sees; only some systems have it. */
 const HEADLESS = 'chromium-headless-shell'
 
@@ -119,7 +122,11 @@ const FOR_TESTS = [
       pacman: ['tesseract'],
       brew: ['tesseract'],
     },
-    extras: {
+  },
+  {
+    title: 'German for Tesseract',
+    isThere: readsGerman,
+    packages: {
       'apt-get': ['tesseract-ocr-deu'],
       dnf: ['tesseract-langpack-deu'],
       pacman: ['tesseract-data-deu'],

@@ -36,9 +36,8 @@ function computer(programs: Record<string, string>) {
   for (const file of ['package.json', 'package-lock.json', 'node_modules/.package-lock.json'])
     writeFileSync(join(home, file), '{"packages":{}}')
   writeFileSync(join(home, 'node_modules/.node-version'), process.version)
-  const setUp = (env: NodeJS.ProcessEnv = {}) => {
-    const script =
-      "const { setUp } = await import('./scripts/setup.mjs'); console.log('ready', await setUp())"
+  const setUp = (env: NodeJS.ProcessEnv = {}, options = {}) => {
+    const script = `const { setUp } = await import('./scripts/setup.mjs'); console.log('ready', await setUp(${JSON.stringify(options)}))`
     const { status, stdout, stderr } = spawnSync(process.execPath, ['--input-type=module', '-e', script], {
       cwd: home,
       env: { PATH: bin, HOME: home, BIN: bin, ...env },
@@ -88,6 +87,14 @@ test.each([
 })
 
 const ALL = { chromium: NOTHING, ffmpeg: NOTHING, ffprobe: NOTHING, Xvfb: NOTHING }
+
+test.each([
+  ['eng', true],
+  ['deu\neng', false],
+])('of a Tesseract that reads %j German is asked for: %s', (languages, isMissing) => {
+  const { told } = computer({ ...ALL, tesseract: `echo "${languages}"` }).setUp({}, { forTests: true })
+  expect(/Es fehlt: .*German for Tesseract/.test(told)).toBe(isMissing)
+})
 
 test('another Node gets its packages anew, by the npm that started it; the old ones go only for new ones', () => {
   const { home, setUp } = computer(ALL)
