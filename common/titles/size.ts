@@ -18,8 +18,9 @@ const saidBy = (clip: TimelineClip): string[] => textsOf(clip).map(({ text }) =>
 
 /** What lies on both sides of a text as part of its background. */
 function paddingOf({ bgBoxEnabled, bgBoxPaddingX, backgroundShape }: ClipProps): number {
-  const box = bgBoxEnabled ? 2 * numberOr(bgBoxPaddingX, TEXT_LOOK.bgBoxPaddingX.initial) : 0
-  return box + textBoxPadding(backgroundShape as string | undefined)
+  return bgBoxEnabled
+    ? 2 * numberOr(bgBoxPaddingX, TEXT_LOOK.bgBoxPaddingX.initial)
+    : textBoxPadding(backgroundShape as string | undefined)
 }
 
 /** Widths of the longest line and of the longest word, which can't be broken, with the background at their sides. */

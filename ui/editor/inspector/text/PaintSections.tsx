@@ -1,5 +1,5 @@
 import { withoutHiding } from '@/common/editing'
-import { TEXT_LOOK } from '@/common/project'
+import { type ClipProps, TEXT_LOOK } from '@/common/project'
 import { textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, rowsOf } from '@/ui/editor/kit'
 import { ChoiceRow, choicesOf } from '@/ui/shell/kit'
@@ -85,16 +85,20 @@ export function GlowSection() {
   )
 }
 
+const shapeOf = (props: ClipProps) => String(props.backgroundShape || 'none')
+
 export function BackgroundSection() {
   const { props, change, rows, slider, color } = useTextProps()
   if (isOnPath(props)) return null
+  // A chosen shape has its own corners, and goes around all lines.
+  const isShaped = shapeOf(props) !== 'none'
   return (
     <SwitchSection title="Hintergrund" icon="rectangle" name="bgBoxEnabled">
       {color('bgBoxColor', 'bgBoxOpacity')}
-      {slider('bgBoxRadius')}
+      {!isShaped && slider('bgBoxRadius')}
       {slider('bgBoxPaddingX')}
       {slider('bgBoxPaddingY')}
-      {rows.check('bgBoxPerLine', 'Ein Hintergrund pro Zeile')}
+      {!isShaped && rows.check('bgBoxPerLine', 'Ein Hintergrund pro Zeile')}
       <CheckRow
         label="Wächst mit den Wörtern"
         title="Nur bei Wörtern, die nacheinander erscheinen"
@@ -109,7 +113,7 @@ export function BackgroundSection() {
 export function FurtherStyleSection() {
   const { editClipProperty } = useClip()
   const { props, slider, color } = useTextProps()
-  const shape = String(props.backgroundShape || 'none')
+  const shape = shapeOf(props)
   return (
     <FixedSection title="Form und Tiefe" icon="deployed_code">
       {!isOnPath(props) && (

@@ -8,7 +8,7 @@ import { groundsOf, roomForLetters } from './grounds'
 import { areBoxes, directionOf, heldInWords, isLineBreak, lineThrough } from './pieces'
 import { type LoneOutline, SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
 import { fallingAsBefore, outlineRing, shiningAround, textShadows, wideGlow } from './shadows'
-import { textPaintOf } from './typography'
+import { type LineBox, textPaintOf } from './typography'
 import { WideGlowDefs } from './WideGlow'
 
 type LayerName = 'box' | 'glow' | 'back' | 'line' | 'fill'
@@ -75,13 +75,6 @@ function unitStyle(unit: PaintedUnit, layer: LayerName, whole: Paint): CSSProper
   return unit.outlineColor && width && !paint.isHollow
     ? { ...behind, ...backStyle(paint, width, unit.outlineColor) }
     : behind
-}
-
-/** A box around each line: its room, and its colour with the opacity of all boxes together. */
-export interface LineBox {
-  room: CSSProperties
-  color: string
-  opacity: number
 }
 
 interface PaintedTextProps {

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import type { ClipProps } from '@/common/project'
 import { PaintedText } from './paint'
 import { TextOnPath } from './TextPath'
+import { TextSample } from './textLayer'
 
 const textPath = { pathData: 'M0,0 L400,0' }
 const inLines = (props: ClipProps) =>
@@ -201,3 +202,13 @@ test('letters that stand in a room are seen in it also with a background for eac
   // Whatever doesn't hand the room on ends it.
   expect(markup).not.toMatch(/perspective:600px[^>]*><span style="(?![^"]*(preserve-3d|#123456))/)
 })
+
+test.each(['none', 'pill', 'highlight'])(
+  'a text with a background has one box, also in the shape "%s"',
+  (shape) => {
+    const props = { bgBoxEnabled: true, bgBoxColor: '#123456', bgBoxPerLine: true, backgroundShape: shape }
+    const markup = renderToStaticMarkup(<TextSample props={props} text="Au" />)
+    expect(markup.match(/background:/g)).toHaveLength(1)
+    expect(markup).toMatch(/#123456|rgba\(18, ?52, ?86/)
+  },
+)

@@ -9,12 +9,12 @@ import { useCustomCode } from '../useCustomCode'
 import { useFonts } from '../useFonts'
 import { asInOneLine } from './asInOneLine'
 import { animationTime, lengthOf, runOf, textAt } from './moment'
-import { type LineBox, PaintedText } from './paint'
+import { PaintedText } from './paint'
 import { areBoxes, directionOf } from './pieces'
 import { textRoom } from './room'
 import { rollCrawlTransform, titleModeOf, titleTransform } from './scroll'
 import { TextOnPath, textPathSize } from './TextPath'
-import { fontStyleOf, isStretched, textBoxStyle, textPaintOf } from './typography'
+import { backgroundBoxOf, fontStyleOf, isStretched, textBoxStyle, textPaintOf } from './typography'
 import { textUnits } from './units'
 
 const MIDDLE = { x: 50, y: 50 }
@@ -34,23 +34,6 @@ const EDGE = 2
 function seenWhole(height: number, textHeight: number): number {
   const least = Math.min(50, textHeight / 2 + EDGE)
   return textHeight > 0 ? clamp(height, least, 100 - least) : height
-}
-
-/** The box behind a text, or behind each of its lines. */
-function backgroundBoxOf(props: ClipProps): LineBox | null {
-  if (!props.bgBoxEnabled) return null
-  const { bgBoxPaddingX: x = 24, bgBoxPaddingY: y = 12, bgBoxRadius = 12, bgBoxOpacity = 80 } = props
-  // The space behind the last letter of a line belongs to nobody.
-  const gap = props.bgBoxPerLine ? Number(props.letterSpacing) || 0 : 0
-  return {
-    room: {
-      padding: `${y}px ${Math.max(0, Number(x) - gap)}px ${y}px ${x}px`,
-      borderRadius: Number(bgBoxRadius),
-      boxDecorationBreak: 'clone',
-    },
-    color: String(props.bgBoxColor || '#000000'),
-    opacity: Number(bgBoxOpacity) / 100,
-  }
 }
 
 /** Share of the frame's width that stays free at each side of lines that break by themselves. */

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { fontFamilyStack } from '@/common/fonts'
 import type { Size } from '@/common/geometry'
 import { type ClipProps, TEXT_LOOK, type TextLookName } from '@/common/project'
-import { drawnWeight, getTextBoxStyle, type TextFitResult, textStyleCss } from '@/common/text'
+import { drawnWeight, getTextBoxStyle, hexToRgba, type TextFitResult, textStyleCss } from '@/common/text'
 import { withOpacity } from './colours'
 
 const px = (value: unknown) => (Number(value) > 0 ? Number(value) : undefined)
@@ -99,18 +99,49 @@ function fittedBoxStyle(props: ClipProps, fit: TextFitResult): CSSProperties {
   }
 }
 
-/** The colour and shape behind a text; a shape without a colour is half black. */
+/** A box around each line: its room, and its colour with the opacity of all boxes together. */
+export interface LineBox {
+  room: CSSProperties
+  color: string
+  opacity: number
+}
+
+/** The box behind a text, or behind each of its lines. */
+function boxOf(props: ClipProps): LineBox | null {
+  if (!props.bgBoxEnabled) return null
+  const { bgBoxPaddingX: x = 24, bgBoxPaddingY: y = 12, bgBoxRadius = 12, bgBoxOpacity = 80 } = props
+  // The space behind the last letter of a line belongs to nobody.
+  const gap = props.bgBoxPerLine ? Number(props.letterSpacing) || 0 : 0
+  return {
+    room: {
+      padding: `${y}px ${Math.max(0, Number(x) - gap)}px ${y}px ${x}px`,
+      borderRadius: Number(bgBoxRadius),
+      boxDecorationBreak: 'clone',
+    },
+    color: String(props.bgBoxColor || '#000000'),
+    opacity: Number(bgBoxOpacity) / 100,
+  }
+}
+
+const shapeOf = ({ backgroundShape }: ClipProps) =>
+  backgroundShape && backgroundShape !== 'none' ? String(backgroundShape) : null
+
+/** A shape that is chosen for a text takes the place of its box. */
+export const backgroundBoxOf = (props: ClipProps) => (shapeOf(props) ? null : boxOf(props))
+
+/** The colour and shape behind a text; a shape without a colour has that of the box, or is half black. */
 function groundOf(props: ClipProps): CSSProperties {
-  const shape =
-    props.backgroundShape && props.backgroundShape !== 'none' ? String(props.backgroundShape) : null
+  const shape = shapeOf(props)
   const colour =
     props.backgroundColor && props.backgroundColor !== 'transparent' ? String(props.backgroundColor) : null
   if (!shape && !colour) return {}
-  const ground = colour ?? 'rgba(0,0,0,0.5)'
+  const box = shape && boxOf(props)
+  const ground = colour ?? (box ? hexToRgba(box.color, box.opacity) : 'rgba(0,0,0,0.5)')
   return {
     '--ground': ground,
     background: ground,
     ...(shape && getTextBoxStyle(shape).style),
+    ...(box && { padding: box.room.padding }),
   } as CSSProperties
 }
 
