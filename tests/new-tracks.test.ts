@@ -99,10 +99,10 @@ test('the automation of the lowest of many tracks opens in sight', async () => {
     expect(await name.isIntersectingViewport({ threshold: 0.9 })).toBe(true)
   })
 
-  // The playhead lies over the point's left half: Entf takes that nevertheless, and no chosen clip.
+  // At the playhead, too, a click sets a point, and Entf takes that, and no chosen clip.
   await pressKeys(page, 'Home')
   const lane = (await (await lowest.$('.cursor-crosshair'))!.boundingBox())!
-  await page.mouse.click(lane.x + 6, lane.y + 20)
+  await page.mouse.click(lane.x + 2, lane.y + 20)
   const point = '.cursor-crosshair button'
   await page.waitForSelector(point)
   await pressKeys(page, 'Control+KeyA')

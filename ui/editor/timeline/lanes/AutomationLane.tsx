@@ -123,7 +123,8 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
       ref={band}
       style={{ height, '--param': color } as React.CSSProperties}
       onPointerDown={addPoint}
-      className="relative flex-1 cursor-crosshair border-b border-line bg-surface-1 text-(--param)"
+      // Above the playhead, which is seen through it: there, too, a click means the lane.
+      className="relative z-[21] flex-1 cursor-crosshair border-b border-line text-(--param)"
     >
       <svg aria-hidden="true" className="pointer-events-none absolute inset-0 size-full">
         <line

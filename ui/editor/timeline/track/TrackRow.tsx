@@ -155,7 +155,7 @@ function Row(props: TrackRowProps) {
         </div>
       </div>
       {lanes.map(({ param, height = AUTOMATION_HEIGHT }) => (
-        <div key={param} className="flex">
+        <div key={param} className="flex bg-surface-1">
           <AutomationHeader param={param} height={height} />
           <AutomationLane
             trackId={track.id}
