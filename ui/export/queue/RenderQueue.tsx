@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { hundredths, thousandths, withComma } from '@/common/basics'
 import { withNestsOpen } from '@/common/editing'
 import { isUnfinished } from '@/common/export'
+import { exportedState } from '@/common/graphics'
 import { canvasOf, computeTracksDuration, MAIN_COMPOSITION_ID } from '@/common/project'
 import { askName } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
@@ -24,7 +25,7 @@ import { Hints, soloInWords } from '../hints'
 import { CustomModule } from './CustomModule'
 import { FilmCard } from './FilmCard'
 import { JobCard } from './JobCard'
-import { addJob, endTyped, isSeenIn, type RenderQueueJob, renderJobs, startTyped } from './jobs'
+import { addJob, endTyped, fitJobs, isSeenIn, type RenderQueueJob, renderJobs, startTyped } from './jobs'
 import {
   builtInModulesFor,
   CUSTOM_MODULE_ID,
@@ -44,7 +45,11 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const { currentProjectPath: projectPath, projectId } = view.get()
   const jobs = useStoreSelector(renderJobs).filter(isSeenIn({ projectPath, projectId }))
   const queue = useStoreSelector(exportQueue)
-  useEffect(() => takeOrders(getState(), { projectPath, projectId }), [getState, projectPath, projectId])
+  const [canvas] = useState(() => canvasOf(exportedState(getState())))
+  useEffect(() => {
+    takeOrders(getState(), { projectPath, projectId })
+    fitJobs({ projectPath, projectId }, canvas)
+  }, [getState, projectPath, projectId, canvas])
   const [{ compositions, durationOf }] = useState(() => {
     const { compositions, tracks, activeCompositionId } = getState()
     const others = compositions.filter(({ id }) => id !== activeCompositionId)
@@ -53,7 +58,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     return { compositions, durationOf }
   })
   const [own, setOwn] = useState(loadUserOutputModules)
-  const [builtIn] = useState(() => builtInModulesFor(canvasOf(getState()), getState().fps || 30))
+  const [builtIn] = useState(() => builtInModulesFor(canvas, getState().fps || 30))
   const [presetId, setPresetId] = useState(DEFAULT_PRESET_ID)
   const [custom, setCustom] = useState(() => builtIn.find(({ id }) => id === CUSTOM_MODULE_ID)!)
   const [compositionId, setCompositionId] = useState('')
@@ -88,7 +93,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
 
   const add = () => {
     const isCustom = presetId === CUSTOM_MODULE_ID
-    const label = `Custom (${custom.codec} ${custom.width}x${custom.height})`
+    const label = `Custom (${custom.codec})`
     const isOpen = compositionId === ''
     const { activeCompositionId } = getState()
     const target = compositions.find(({ id }) => id === (isOpen ? activeCompositionId : compositionId))
@@ -96,6 +101,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     addJob({
       projectPath,
       projectId,
+      canvas,
       preset: isCustom ? { ...custom, label } : [...own, ...builtIn].find(({ id }) => id === presetId)!,
       renderPasses: RENDER_PASS_OPTIONS.map(({ id }) => id).filter((id) => passes.includes(id)),
       // Another one may be open when it is rendered.

@@ -26,6 +26,7 @@ test('a film that is finished while its project is closed comes into it later, o
   addJob({
     projectPath: '/Meer',
     preset: BUILTIN_OUTPUT_MODULES[0]!,
+    canvas: BUILTIN_OUTPUT_MODULES[0]!,
     renderPasses: ['beauty'],
     compositionId: null,
     compositionName: '',
@@ -52,6 +53,7 @@ test('a new project with the name of a deleted one gets none of its films', asyn
   addJob({
     ...deleted,
     preset: BUILTIN_OUTPUT_MODULES[0]!,
+    canvas: BUILTIN_OUTPUT_MODULES[0]!,
     renderPasses: ['beauty'],
     compositionId: null,
     compositionName: '',
@@ -74,6 +76,7 @@ test('jobs and films go with a project that is moved', async () => {
   const wish = {
     projectPath: '/Meer',
     preset: BUILTIN_OUTPUT_MODULES[0]!,
+    canvas: BUILTIN_OUTPUT_MODULES[0]!,
     renderPasses: ['beauty' as const],
     compositionId: null,
     compositionName: '',

@@ -7,7 +7,7 @@ import { drawnClips } from '@/common/timeline'
 import { filmRequest } from '../dialog/film'
 import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
 import { resolutionOf, resolutionsFor } from '../dialog/sizes'
-import { addJob, addOutput, changeOutput, progressOf, type RenderQueueJob, renderJobs } from './jobs'
+import { addJob, addOutput, changeOutput, fitJobs, progressOf, type RenderQueueJob, renderJobs } from './jobs'
 import {
   BUILTIN_OUTPUT_MODULES,
   builtInModulesFor,
@@ -155,6 +155,7 @@ function takeFilms() {
 }
 const wish = {
   projectPath: '/film',
+  canvas,
   preset: BUILTIN_OUTPUT_MODULES[0]!,
   renderPasses: ['beauty' as const],
   compositionId: null,
@@ -173,6 +174,19 @@ test('a second click on start makes no film twice, and none of another project o
     ...[undefined, undefined, undefined],
     expect.stringContaining('gibt es nicht mehr'),
   ])
+})
+
+test('an export that waits fills its film, also one that is upright by now, unless another shape was chosen', () => {
+  onTestFinished(() => renderJobs.set([]))
+  const presets = builtInModulesFor(canvas, 25)
+  const bars = { ...presets[0]!, width: 1440 }
+  for (const preset of [...presets.slice(0, 4), bars]) addJob({ ...wish, preset, compositionName: '' })
+  const sizes = () => renderJobs.get().map(({ outputModules: [one] }) => [one!.width, one!.height])
+  const before = sizes()
+  fitJobs(wish, { width: 1080, height: 1920 })
+  expect(sizes()).toEqual([[1080, 1920], [720, 1280], [2160, 3840], ...before.slice(3)])
+  fitJobs(wish, canvas)
+  expect(sizes()).toEqual(before)
 })
 
 test('a file that is written in another way than its preset says isn’t called after that', async () => {

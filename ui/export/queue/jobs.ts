@@ -1,15 +1,18 @@
 import { type ExportQueueJob, isUnfinished } from '@/common/export'
+import { isSameShape, type Size } from '@/common/geometry'
 import { inNewPlace } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import { createStore } from '@/common/store'
 import { isSameProject, type ProjectPlace } from '@/making/world/projects'
 import { registerProjectCompanion } from '@/ui/projects'
+import { resolutionSize } from '../dialog/sizes'
 import {
   fitting,
   type OutputModule,
   type OutputPreset,
   outputModuleFromPreset,
   type PassOption,
+  UPRIGHT_PRESET_ID,
 } from './modules'
 
 /** One part of a project, written in one or several ways. Its place is where that lay when it was started. */
@@ -18,6 +21,8 @@ export interface RenderQueueJob extends ProjectPlace {
   /** What the assistant was asked for, as the project keeps it. */
   order?: string
   preset: OutputPreset
+  /** The frame of the project that its sizes were chosen for. */
+  canvas: Size
   outputModules: OutputModule[]
   renderPasses: PassOption['id'][]
   /** Null for the timeline that is open. */
@@ -78,6 +83,23 @@ export const addJob = (
 
 export const changeJob = (id: string, change: (job: RenderQueueJob) => Partial<RenderQueueJob>) =>
   renderJobs.set((jobs) => jobs.map((job) => (job.id === id ? { ...job, ...change(job) } : job)))
+
+/** What fills its film goes on filling it where that has another format by now, without black bars. */
+export const fitJobs = (home: ProjectPlace, canvas: Size) =>
+  renderJobs.set((jobs) =>
+    jobs.map((job) => {
+      const { films, preset, outputModules } = job
+      const isMeantSo = preset.id === UPRIGHT_PRESET_ID || isSameShape(job.canvas, canvas)
+      if (films || isMeantSo || !isSameProject(job, home)) return job
+      const filled = <Sized extends Size>(module: Sized): Sized => {
+        const shortEdge = Math.min(module.width, module.height)
+        return isSameShape(module, job.canvas)
+          ? { ...module, ...resolutionSize({ shortEdge }, canvas) }
+          : module
+      }
+      return { ...job, canvas, preset: filled(preset), outputModules: outputModules.map(filled) }
+    }),
+  )
 
 export const removeJob = (id: string) => renderJobs.set((jobs) => jobs.filter((job) => job.id !== id))
 

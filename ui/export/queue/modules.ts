@@ -43,12 +43,13 @@ const preset = (id: string, label: string, more: Partial<OutputPreset>): OutputP
 
 export const DEFAULT_PRESET_ID = 'mp4-1080'
 export const CUSTOM_MODULE_ID = 'custom'
+export const UPRIGHT_PRESET_ID = 'mp4-vertical'
 
 export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
   preset(DEFAULT_PRESET_ID, 'MP4 1080p', {}),
   preset('mp4-720', 'MP4 720p', { width: 1280, height: 720 }),
   preset('mp4-2160', 'MP4 4K', { width: 3840, height: 2160 }),
-  preset('mp4-vertical', 'MP4 vertikal', { width: 1080, height: 1920 }),
+  preset(UPRIGHT_PRESET_ID, 'MP4 vertikal', { width: 1080, height: 1920 }),
   preset('webm-1080', 'WebM 1080p', { format: 'webm' }),
   preset('prores-1080', 'ProRes 422 HQ', { format: 'mov', codec: 'prores' }),
   preset('gif-360', 'GIF 360p', { format: 'gif', width: 640, height: 360, fps: 15 }),
@@ -63,7 +64,7 @@ export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
 export const builtInModulesFor = (canvas: Size, fps: number): OutputPreset[] =>
   BUILTIN_OUTPUT_MODULES.map((one) => ({
     ...one,
-    ...(one.id !== 'mp4-vertical' && resolutionSize({ shortEdge: one.height }, canvas)),
+    ...(one.id !== UPRIGHT_PRESET_ID && resolutionSize({ shortEdge: one.height }, canvas)),
     ...(one.format !== 'gif' && { fps }),
   }))
 
