@@ -1,8 +1,34 @@
 import { expect, test, vi } from 'vitest'
 
-const toast = vi.hoisted(() => ({ success: vi.fn(), persistentError: vi.fn(), hasWorked: vi.fn() }))
+const toast = vi.hoisted(() => ({
+  success: vi.fn(),
+  warning: vi.fn(),
+  persistentError: vi.fn(),
+  hasWorked: vi.fn(),
+}))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toast }))
 const { followExportQueue, watchExport } = await import('./store')
+
+test('films that were being made when the application ended are named at the next start, once', async () => {
+  const stored = new Map<string, string>()
+  const storage = { getItem: (key: string) => stored.get(key), setItem: stored.set.bind(stored) }
+  vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('addEventListener', () => {})
+  const start = async (...atWork: object[]) => {
+    vi.resetModules()
+    let tell = (_: object[]) => {}
+    const onQueueChanged = (listener: typeof tell) => (tell = listener)
+    vi.stubGlobal('desktopApi', { exportAPI: { onQueueChanged, getQueue: async () => [] } })
+    await (await import('./store')).followExportQueue()
+    if (atWork.length > 0) tell(atWork)
+  }
+  const done = { id: '1', status: 'complete', outputPath: '/Strand.mp4' }
+  await start(done, { id: '2', status: 'processing', outputPath: '/Meer.mp4' })
+  expect(toast.warning).not.toHaveBeenCalled()
+  await start()
+  await start()
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('„Meer.mp4“'), 0)
+})
 
 test('that a film failed is no longer said once it is made, also in front of whoever watches that', async () => {
   let tell = (_: object[]) => {}

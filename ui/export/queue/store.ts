@@ -1,4 +1,4 @@
-import { fileNameOf } from '@/common/basics'
+import { fileNameOf, storedList, storeJson } from '@/common/basics'
 import { type ExportQueueJob, isUnfinished } from '@/common/export'
 import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
@@ -7,6 +7,27 @@ import { rememberFilm } from './made'
 
 /** The films that the host makes one after another, of all projects. */
 export const exportQueue = createStore<readonly ExportQueueJob[]>([])
+
+/** Where the films that are being made will lie, in case the application ends before them. */
+const UNFINISHED = 'zq.export.unfinished'
+let noted: string | undefined
+
+function noteUnfinished(jobs: readonly ExportQueueJob[]) {
+  const paths = jobs.filter(isUnfinished).map(({ outputPath }) => outputPath)
+  // The host tells of each step of a film.
+  if (noted === `${paths}`) return
+  noted = `${paths}`
+  storeJson(UNFINISHED, paths)
+}
+
+function tellLost(paths: readonly string[]) {
+  const lost = paths.filter((path) => exportQueue.get().every(({ outputPath }) => outputPath !== path))
+  if (lost.length > 0)
+    globalToast.warning(
+      `Nicht fertig geworden, weil Zerquill vorher beendet wurde: „${lost.map(fileNameOf).join('“, „')}“.`,
+      0,
+    )
+}
 
 /** Ids of films that somebody watches: nobody need be told about these. */
 const watched = new Set<string>()
@@ -32,6 +53,7 @@ function tellEnd({ status, outputPath, result, error, code }: ExportQueueJob) {
 function take(jobs: readonly ExportQueueJob[]) {
   const before = new Map(exportQueue.get().map((job) => [job.id, job]))
   exportQueue.set(jobs)
+  noteUnfinished(jobs)
   for (const job of jobs) {
     const known = before.get(job.id)
     if (!known || !isUnfinished(known) || isUnfinished(job)) continue
@@ -54,7 +76,9 @@ export function followExportQueue(): Promise<void> {
     const { exportAPI } = desktop()
     exportAPI.onQueueChanged(take)
     addEventListener('beforeunload', askBeforeClosing)
+    const unfinished = storedList<string>(UNFINISHED)
     take(await exportAPI.getQueue())
+    tellLost(unfinished)
   })()
   return following
 }
