@@ -1,5 +1,5 @@
 export * from './exportPayload'
-export { madeFilms } from './queue/made'
+export { isOutdated, madeFilms, OLD_FILM, openFilm } from './queue/made'
 export { exportQueue, followExportQueue } from './queue/store'
 export * from './wysiwygClient'
 
