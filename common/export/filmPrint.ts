@@ -3,6 +3,7 @@ import type { Size } from '@/common/geometry'
 import { exportedState } from '@/common/graphics'
 import { shortHash } from '@/common/hash'
 import {
+  aspectRatioOf,
   COMPOSITION_FIELDS,
   CONTENT_FIELDS,
   canvasOf,
@@ -65,12 +66,15 @@ export function filmPrint(shown: EditorState): FilmPrint {
   }
 }
 
-/** Whether a project shows something else than a film of it, in whichever format that is; `inFormat` gives it that one. */
-export function isFilmOld(
-  print: FilmPrint,
-  now: EditorState,
+/** What a film says less, or otherwise, than its project by now; null where it is that of now. `inFormat` gives that a format. */
+export function lackOfFilm(
+  { frame, look, files }: FilmPrint,
+  project: EditorState,
   inFormat: (state: EditorState, size: Size) => EditorState,
-): boolean {
-  const { look, files } = filmPrint(inFormat(now, print.frame))
-  return look !== print.look || Boolean(files && print.files && files !== print.files)
+): string | null {
+  const now = filmPrint(inFormat(project, frame))
+  if (look !== now.look || (files && now.files && files !== now.files))
+    return 'Das Projekt wurde seit diesem Video geändert. Was neu ist, fehlt im Video.'
+  const [made, wanted] = [frame, canvasOf(exportedState(project))].map(aspectRatioOf)
+  return made === wanted ? null : `Dieses Video ist im Format ${made}, das Projekt inzwischen in ${wanted}.`
 }

@@ -1,6 +1,6 @@
 export * from './chapters'
 export * from './codecs'
-export { type FilmPrint, filmPrint, isFilmOld } from './filmPrint'
+export { type FilmPrint, filmPrint, lackOfFilm } from './filmPrint'
 export * from './gaps'
 export * from './hdr'
 export type { ExportRange } from './interchange/prepare'

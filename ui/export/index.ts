@@ -1,5 +1,5 @@
 export * from './exportPayload'
-export { isOutdated, madeFilms, OLD_FILM, openFilm } from './queue/made'
+export { lackOf, madeFilms, openFilm } from './queue/made'
 export { exportQueue, followExportQueue } from './queue/store'
 export * from './wysiwygClient'
 
