@@ -243,6 +243,8 @@ export interface Shot {
   state?: ShotState
   /** What the user wants somebody to have on from this picture on. */
   wears?: Readonly<Record<string, string>>
+  /** All of how somebody, something or the place looks who is otherwise in this picture than in the film. */
+  looks?: Readonly<Record<string, string>>
   layout?: ShotLayout
   /** Its clip takes the place of one that is as long. */
   lasts?: Record<'requestedSeconds' | 'wantedSeconds' | 'quantisedSeconds', number>

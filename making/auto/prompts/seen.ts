@@ -99,18 +99,16 @@ function soundsOf({ state }: Shot, usual: string): string {
 }
 
 /** Somebody or something as they are at one moment of a shot. */
-function entityAt(entity: Entity, { state }: Shot, moment: 'start' | 'end'): Entity {
+function entityAt(entity: Entity, { state, looks }: Shot, moment: 'start' | 'end'): Entity {
   const { id, kind } = entity
-  const instead = state?.things?.[moment][id]
+  const instead = looks?.[id] ?? state?.things?.[moment][id]
   const byNow = state?.byNow?.[moment][id]
-  if (instead)
-    return kind === 'environment'
-      ? { ...entity, descriptor: instead, must: [] }
-      : { ...entity, descriptor: '', byNow: joinPresent([instead, byNow]), must: [] }
   const wardrobe = state?.[moment][id]?.wears
   return {
     ...entity,
     ...(byNow && { byNow }),
+    ...(instead && { descriptor: '', byNow: joinPresent([instead, byNow]), must: [] }),
+    ...(instead && kind === 'environment' && { descriptor: instead, byNow }),
     ...(wardrobe && { wardrobe, gear: '', must: mustsIn(wardrobe, entity) }),
   }
 }
@@ -130,7 +128,7 @@ export function readShot(
   const now = placeState?.[moment]
   const byId = new Map(storyboard.entities.map((entity) => [entity.id, entityAt(entity, shot, moment)]))
   const altered = [...byId.values()].filter(({ id, kind }) =>
-    kind === 'environment' ? things?.[moment][id] : bodies?.[id]?.wears,
+    kind === 'environment' ? (shot.looks?.[id] ?? things?.[moment][id]) : bodies?.[id]?.wears,
   )
   const scene = storyboard.scenes.find(({ id }) => id === shot.sceneId) ?? null
   const entities = shot.entityIds.flatMap((id) => byId.get(id) ?? [])
