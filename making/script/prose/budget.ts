@@ -4,7 +4,7 @@ import type { ClipEngine } from '../records'
 import { maxLineClipSeconds, speechBudget } from '../timing'
 
 /** A word with its blank, in spoken text. */
-const CHARS_PER_WORD = 6.2
+const CHARS_PER_WORD = 5.7
 const SENTENCE_PAUSE = 0.3
 const SCENE_PAUSE = 0.9
 

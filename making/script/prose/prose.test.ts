@@ -12,8 +12,8 @@ const words = (count: number) => Array.from({ length: count }, (_, index) => `wo
 const budget = { words: 100 }
 
 test.each([
-  ['explain', '16:9', 109, 9],
-  ['advert', '9:16', 103, 19],
+  ['explain', '16:9', 118, 9],
+  ['advert', '9:16', 111, 19],
 ])('a minute of %s in %s', (type, ratioId, count, sentences) => {
   const form = videoFormFor(type, { ratioId })
   expect(proseWordBudget(60, { language: 'de', form })).toMatchObject({ words: count, sentences })

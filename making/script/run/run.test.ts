@@ -122,7 +122,7 @@ test('the plan is asked for once more, with what it lacks', async () => {
   expect(second).toHaveLength(4)
   expect(second![3]!.content).toContain('Scene 1 ("Ein schlechtes Versteck") has no "outcome"')
   expect(prose![1]!.content).toContain('THE 3 SCENES')
-  expect(prose![1]!.content).toContain('LENGTH: 109 words in total')
+  expect(prose![1]!.content).toContain('LENGTH: 118 words in total')
 })
 
 test('a plan with lists where texts belong is read all the same', async () => {

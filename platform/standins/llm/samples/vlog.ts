@@ -60,9 +60,9 @@ const outline = {
 
 const words = `Okay, es ist sechs Uhr früh, und ich will das beste Franzbrötchen Hamburgs finden. Kommst du mit?
 
-Der erste Bäcker hat zu. Egal, ich rieche schon den nächsten, und dieses Ding ist noch warm.
+Der erste Bäcker hat noch zu. Egal, ich rieche schon den nächsten um die Ecke, und dieses Ding ist noch warm.
 
-Mein Urteil: Ich ziehe um. Nach Hamburg, und zwar in diese Bäckerei.`
+Mein Urteil nach drei Bissen: Ich ziehe um. Nach Hamburg, und zwar in diese Bäckerei.`
 
 const toLens = {
   entity_ids: ['lea'],
