@@ -39,6 +39,9 @@ const COST = { caption: 3, overlongWord: 8, odd: 0.2, alone: 1, weakEnd: 100, we
 
 type Word = CaptionWord & { clean: string; sentenceStart: boolean }
 
+/** Sums of times differ in their last digits, and many pauses are just as long as one that counts. */
+const pauseBetween = (word: CaptionWord, next: CaptionWord) => thousandths(next.start - word.end)
+
 /** Sentences and forced breaks; no caption reaches over one. */
 function hardGroups(words: readonly CaptionWord[], perCaption: number): Word[][] {
   const groups: Word[][] = []
@@ -47,7 +50,7 @@ function hardGroups(words: readonly CaptionWord[], perCaption: number): Word[][]
   const goesOn = texts.map((_, at) => isStopWithin(texts, at))
   for (const [index, word] of words.entries()) {
     const afterEnd = previous !== undefined && isSentenceEnd(previous.text) && !goesOn[index - 1]
-    const afterPause = perCaption === 1 && previous && word.start - previous.end >= SINGLE_WORD_PAUSE_S
+    const afterPause = perCaption === 1 && previous && pauseBetween(previous, word) >= SINGLE_WORD_PAUSE_S
     if (!previous || word.breakBefore || afterEnd || afterPause) groups.push([])
     const sentenceStart = word.sentenceStart ?? (!previous || afterEnd)
     const clean = cleanCaptionWord(word.text) + (goesOn[index] ? '.' : '')
@@ -71,7 +74,7 @@ function costOf(group: Word[], from: number, to: number, perCaption: number): nu
   if (count === 1 && perCaption > 1) cost += COST.alone
   if (!isLast && isWeakEnd(group[to - 1]!)) cost += COST.weakEnd
   if (from > 0 && WEAK_START_WORDS.has(group[from]!.clean.toLowerCase())) cost += COST.weakStart
-  if (next && next.start - group[to - 1]!.end >= GOOD_PAUSE_S) cost += COST.pause
+  if (next && pauseBetween(group[to - 1]!, next) >= GOOD_PAUSE_S) cost += COST.pause
   return cost
 }
 

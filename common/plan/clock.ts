@@ -21,9 +21,9 @@ export class PlanClock {
   ) {}
 
   /** The main track begins anew, behind what stays on it. */
-  begin(start: number) {
-    this.next = 0
-    this.pieces.push({ planned: 0, start, length: 0 })
+  begin(start: number, planned = 0) {
+    this.next = planned
+    this.pieces.push({ planned, start, length: 0 })
   }
 
   /** A clip follows on the main track; one that had no effect has no length. */

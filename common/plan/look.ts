@@ -55,7 +55,7 @@ export const ending = (clip: TimelineClip, end: number): EditorAction =>
     : lasting(clip, end)
 
 /** What the user has agreed to is held back by no lock of theirs. */
-function despiteLocks(track: TimelineTrack, clip: TimelineClip, action: EditorAction): EditorAction[] {
+export function despiteLocks(track: TimelineTrack, clip: TimelineClip, action: EditorAction): EditorAction[] {
   const locks = (locked: boolean) => [
     ...(track.locked ? [actionWith('UPDATE_TRACK', { trackId: track.id, updates: { locked } })] : []),
     ...(clip.locked ? [actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props: { locked } })] : []),

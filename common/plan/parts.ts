@@ -1,7 +1,9 @@
 import { getOrMake } from '@/common/basics'
 import {
   clipEnd,
+  clipsOfFilm,
   type EditorState,
+  footageOf,
   isMainTrack,
   isSfxTrack,
   type MediaItem,
@@ -9,6 +11,7 @@ import {
   type RunPart,
   type TimelineClip,
   type TimelineTrack,
+  takeOf,
 } from '@/common/project'
 import { allNamed } from './names'
 
@@ -95,6 +98,36 @@ export const clipsOfPart = (film: Film, part: RunPart): TimelineClip[] =>
   film.tracks.flatMap((track) =>
     track.clips.filter((clip) => partOf(clip, track, mediumIn(film, clip)) === part),
   )
+
+/** The different sources that a film shows, nested pictures included; what was found outside is none. */
+export function sourcesIn(state: EditorState): Set<string> {
+  const outside = new Set(state.media.filter(({ outsideClip }) => outsideClip).map(({ id }) => id))
+  const shown = clipsOfFilm(state).filter(({ type }) => type === 'video')
+  return new Set(
+    shown.flatMap((clip) => {
+      const mediaId = takeOf(clip)
+      const id = footageOf({ mediaId }, state.media)?.medium.id ?? mediaId
+      return id && !outside.has(id) ? [id] : []
+    }),
+  )
+}
+
+/** Whether a film shows some of its sources, or pieces of them. */
+export function isShown(film: EditorState, sources: readonly string[]): boolean {
+  const shown = sourcesIn(film)
+  return sources.some((id) => shown.has(footageOf({ mediaId: id }, film.media)?.medium.id ?? id))
+}
+
+/** Songs of a film that go on for some time under what follows it, at their times there. */
+export function songsBeyond(film: EditorState, least = 0): { clip: TimelineClip; track: TimelineTrack }[] {
+  const end = endOfCut(film)
+  const songs = new Set(clipsOfPart(film, 'music'))
+  return film.tracks.flatMap((track) =>
+    track.clips
+      .filter((clip) => songs.has(clip) && clip.start < end && clipEnd(clip) > end + least)
+      .map((clip) => ({ track, clip: { ...clip, start: clip.start - end } })),
+  )
+}
 
 interface UsualTrack {
   /** Other names that plans and people give it. */

@@ -80,8 +80,8 @@ export async function layCut(
   const agree = agreeing(input)
   const { cut } = await agree(started, plan)
   await mayFail('[runPlanIntoProject] cuts:', async () => {
-    const cuts = marked(cut.lowering.actions, runId, reduced(started, cut.listing))
-    await input.onCuts?.(reduced(reduced(started, cut.listing), cuts), { projectPath })
+    const cuts = marked(cut.lowering.actions, runId, cut.film)
+    await input.onCuts?.(reduced(cut.film, cuts), { projectPath })
   })
 
   const inserts = await findInserts({

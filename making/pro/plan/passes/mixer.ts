@@ -6,8 +6,8 @@ import type { Pass } from './types'
 export const mixer: Pass = {
   name: 'mixer',
   isNeeded: true,
-  async run({ project, lowering: { duckingRequest, trackRequests }, unapplied }) {
-    if (duckingRequest.length + trackRequests.length === 0) return
+  async run({ project, lowering: { duckingRequest }, unapplied }) {
+    if (duckingRequest.length === 0) return
     let missing: string[] = []
     await project.change((state) => {
       const isDrawn = ({ musicTrack }: (typeof duckingRequest)[0]) =>
@@ -19,7 +19,7 @@ export const mixer: Pass = {
         .flatMap((request) =>
           speakingTracks(state, request).map((dialogTrack) => ({ ...request, dialogTrack })),
         )
-      const { actions, missed } = mixerRequestActions({ state, duckingRequest: mayDuck, trackRequests })
+      const { actions, missed } = mixerRequestActions({ state, duckingRequest: mayDuck })
       const kept = duckingRequest
         .filter(isDrawn)
         .map(({ musicTrack }) => `Auto-Ducking [${musicTrack}] — dort liegt eine eigene Lautstärkekurve`)
