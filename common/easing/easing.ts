@@ -1,4 +1,5 @@
 import type { Keyframe } from '@/common/project'
+import { around } from './around'
 import { between } from './between'
 import { type BezierPoints, bezierPointsOf, cubicBezierAt } from './bezier'
 
@@ -39,15 +40,10 @@ export function keyedValue<Value>(
 ): (time: number) => Value {
   if (!keyframes?.length) return () => fallback
   const sorted = keyframes.toSorted((a, b) => a.time - b.time)
-  const last = sorted.at(-1)!
   return (time) => {
-    if (time <= sorted[0]!.time) return sorted[0]!.value
-    if (time >= last.time) return last.value
-    const next = sorted.findIndex((keyframe) => keyframe.time > time)
-    const a = sorted[next - 1]!
-    const b = sorted[next]!
-    if (a.easing === 'hold') return a.value
-    const p = applyEasing((time - a.time) / (b.time - a.time), b.easing, bezierPointsOf(b))
+    const [a, b, share] = around(sorted, time)!
+    if (!share || a.easing === 'hold') return a.value
+    const p = applyEasing(share, b.easing, bezierPointsOf(b))
     return (between(a.value, b.value, p) as Value | undefined) ?? (p < 0.5 ? a.value : b.value)
   }
 }

@@ -1,3 +1,4 @@
+export * from './around'
 export * from './between'
 export * from './bezier'
 export * from './course'

@@ -1,4 +1,4 @@
-import { type BezierPoints, bezierPointsOf, cubicBezierAt } from '@/common/easing'
+import { around, type BezierPoints, bezierPointsOf, cubicBezierAt } from '@/common/easing'
 import type { Keyframe } from '@/common/project'
 
 const CURVES: Readonly<Record<string, BezierPoints>> = {
@@ -15,15 +15,10 @@ function eased(keyframe: Keyframe<number>, progress: number): number {
 
 /** Where in its source a clip is at a time of its own. The keyframes are in time order; the earlier one shapes the way. */
 export function evaluateTimeRemap(time: number, keyframes: readonly Keyframe<number>[]): number {
-  const first = keyframes[0]
-  const last = keyframes.at(-1)
-  if (!first || !last) return time
-  if (keyframes.length === 1 || time <= first.time) return first.value
-  if (time >= last.time) return last.value
-  const next = keyframes.findIndex((keyframe) => keyframe.time > time)
-  const a = keyframes[next - 1]!
-  const b = keyframes[next]!
-  return a.value + (b.value - a.value) * eased(a, (time - a.time) / (b.time - a.time))
+  const found = around(keyframes, time)
+  if (!found) return time
+  const [a, b, share] = found
+  return a.value + (b.value - a.value) * eased(a, share)
 }
 
 /** The mapping with which a remap starts: it changes nothing yet. */

@@ -1,3 +1,4 @@
+import { applyEasing } from '@/common/easing'
 import type { Point } from '@/common/project'
 
 const DEFAULT_STIFFNESS = 50
@@ -74,12 +75,5 @@ export const applyStarchInfluence = (
     return { x: vertex.x + (x - vertex.x) * share, y: vertex.y + (y - vertex.y) * share }
   })
 
-const EASINGS: Record<string, (progress: number) => number> = {
-  'ease-in': (p) => p * p,
-  'ease-out': (p) => p * (2 - p),
-  'ease-in-out': (p) => (p < 0.5 ? 2 * p * p : -1 + (4 - 2 * p) * p),
-}
-
 /** The movement between two keyed places of a pin; unknown words move evenly. */
-export const easePinProgress = (progress: number, easing?: string) =>
-  easing !== undefined && Object.hasOwn(EASINGS, easing) ? EASINGS[easing]!(progress) : progress
+export const easePinProgress = (progress: number, easing?: string) => applyEasing(progress, easing)

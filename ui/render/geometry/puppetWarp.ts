@@ -1,3 +1,4 @@
+import { around } from '@/common/easing'
 import type { Point, PuppetPin } from '@/common/project'
 import {
   applyStarchInfluence,
@@ -16,13 +17,10 @@ export const FEWEST_PINS = 3
 export const puppetPinsAtTime = (pins: readonly PuppetPin[], time: number): PuppetPin[] =>
   pins.map((pin) => {
     const keys = (pin.keyframes ?? []).toSorted((a, b) => a.time - b.time)
-    const [first, last] = [keys[0], keys.at(-1)]
-    if (!first || !last) return pin
-    const next = keys.findIndex((key) => key.time > time)
-    if (next === 0) return { ...pin, x: first.x, y: first.y }
-    if (next < 0) return { ...pin, x: last.x, y: last.y }
-    const [from, to] = [keys[next - 1]!, keys[next]!]
-    const way = easePinProgress((time - from.time) / (to.time - from.time), pin.easing)
+    const found = around(keys, time)
+    if (!found) return pin
+    const [from, to, share] = found
+    const way = easePinProgress(share, pin.easing)
     return { ...pin, x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way }
   })
 

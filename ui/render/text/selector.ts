@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import { around } from '@/common/easing'
 import { SELECTOR_MODES, SELECTOR_SHAPES } from '@/common/graphics'
 import { splitWords } from '@/common/text'
 import { type ExpressionContext, ExpressionEngine } from '@/ui/render/expressions'
@@ -66,15 +67,10 @@ export const easeAmount = (easing: string | undefined, r: number) =>
 
 /** The offset of a selector in percent; the later keyframe shapes the way to itself. */
 export function offsetKeyframeValue(keyframes: readonly OffsetKeyframe[] | undefined, progress: number) {
-  const first = keyframes?.[0]
-  const last = keyframes?.at(-1)
-  if (!keyframes || !first || !last) return 0
-  if (progress <= first.time) return first.value
-  const next = keyframes.find(({ time }) => time >= progress)
-  if (!next) return last.value
-  const previous = keyframes[keyframes.indexOf(next) - 1]!
-  const r = (progress - previous.time) / (next.time - previous.time || 1)
-  return previous.value + (next.value - previous.value) * easeAmount(next.easing, r)
+  const found = around(keyframes ?? [], progress)
+  if (!found) return 0
+  const [from, to, share] = found
+  return from.value + (to.value - from.value) * easeAmount(to.easing, share)
 }
 
 /** Shifts each unit's offset by up to 30 percent, always alike for the same seed. */

@@ -1,3 +1,4 @@
+import { around } from '@/common/easing'
 import type { MaskVertex, Point } from '@/common/project'
 
 /** A vertex with everything that is drawn of it; without a softness of its own it has that of its mask. */
@@ -189,12 +190,8 @@ export function interpolateVertexKeyframes(
   keyframes: readonly { time: number; vertices: MaskVertex[] }[] | undefined,
   time: number,
 ): readonly MaskVertex[] {
-  const [first, last] = [keyframes?.[0], keyframes?.at(-1)]
-  if (!keyframes || !first || !last) return base
-  if (time <= first.time) return first.vertices
-  if (time >= last.time) return last.vertices
-  const next = keyframes.findIndex((keyframe) => keyframe.time > time)
-  const a = keyframes[next - 1]!
-  const b = keyframes[next]!
-  return morphMaskVertices(a.vertices, b.vertices, (time - a.time) / (b.time - a.time))
+  const found = around(keyframes ?? [], time)
+  if (!found) return base
+  const [from, to, share] = found
+  return share ? morphMaskVertices(from.vertices, to.vertices, share) : from.vertices
 }

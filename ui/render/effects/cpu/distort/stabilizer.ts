@@ -1,3 +1,4 @@
+import { around } from '@/common/easing'
 import { correctionBetween } from '@/common/motion'
 import type { SteadyCorrection } from '@/common/project'
 import { filmScale } from '../../ownPicture'
@@ -30,11 +31,7 @@ const fromKeys = ({ posX, posY }: Keys, duration: number): SteadyCorrection[] =>
 
 /** Between two corrections, since the analysis looks at fewer pictures than the film shows. */
 function correctionAt(corrections: readonly SteadyCorrection[], time: number): SteadyCorrection {
-  const after = corrections.findIndex((correction) => correction.time > time)
-  const from = corrections.at(after < 0 ? -1 : Math.max(0, after - 1))!
-  const to = after < 0 ? from : corrections[after]!
-  const share = to.time > from.time ? Math.max(0, (time - from.time) / (to.time - from.time)) : 0
-  return correctionBetween(from, to, share)
+  return correctionBetween(...around(corrections, time)!)
 }
 
 /** Moves every picture against the camera's shaking, as an analysis has found it. */
