@@ -130,7 +130,8 @@ export function buildPlainVideoPrompt(
   const isLtx = /^ltx/i.test(engine.id ?? '')
   const isTalking = Boolean(speaker && isLtx && (options.modelSpeaks || options.recordedVoice))
   const isHeard = isTalking || Boolean(unseen && isLtx && options.modelSpeaks)
-  const back = returnToPlacePhrase(seen)
+  // Who has no picture knows of no return.
+  const back = hasStartImage ? returnToPlacePhrase(seen) : ''
   const face = speaker && lead === speaker ? withoutAvertedGestures(shot.expression) : shot.expression
 
   const sentences = [

@@ -15,7 +15,6 @@ const HELD: readonly (readonly [things: string, how: string])[] = [
   ['phone, phones, handy, smartphone, telefon', 'the phone held in one hand'],
   ['chopstick, chopsticks, stäbchen', 'the chopsticks held in one hand near their top, tips together'],
   ['pen, pens, pencil, pencils, stift, stifte', 'the pen held between thumb and two fingers near its tip'],
-  ['bag, bags, tasche, taschen', 'the bag carried by its handles or strap, hanging under gravity'],
 ]
 const HELD_RULES = HELD.map(([things, how]) => ({
   things: new RegExp(`${wholeWords(things.split(', ')).source}$`, 'iu'),

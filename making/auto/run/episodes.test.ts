@@ -36,7 +36,8 @@ test('people look in each episode after one reference film as in the one before,
   const episode = async (
     runId: string,
     prompt: string,
-    write: (entities: Outline['entities']) => unknown,
+    write = (entities: Outline['entities']): unknown => entities,
+    heroine = 'Vera',
   ) => {
     const { run, ...from } = ordered({ ...order, prompt, reference, reading: readAs(prompt) })
     const styleBible = { ...EMPTY_STYLE, look: 'live action' }
@@ -45,7 +46,9 @@ test('people look in each episode after one reference film as in the one before,
       { ...from, files, run: { ...run, runId, referenceStyle } },
       (request) => {
         const text = sampleAnswer(BAKERY, request)
-        if (!text?.includes('"style_bible"')) return text
+          ?.replaceAll('Vera', heroine)
+          .replaceAll('vera', heroine.toLowerCase())
+        if (!text?.includes('"style_bible"')) return text ?? null
         const outline: Outline = JSON.parse(text)
         return JSON.stringify({ ...outline, entities: write(outline.entities) })
       },
@@ -68,9 +71,7 @@ test('people look in each episode after one reference film as in the one before,
   )
   expect(await episode('e2', 'Nächste Folge: Der Käufer', (entities) => entities.toReversed())).toEqual(looks)
   // Nobody new gets the face of somebody who pauses.
-  const withBert = (entities: Outline['entities']) =>
-    JSON.parse(JSON.stringify(entities).replaceAll('Vera', 'Bert').replaceAll('vera', 'bert'))
-  const { Bert, Toni } = await episode('e3', 'Nächste Folge: Bert', withBert)
+  const { Bert, Toni } = await episode('e3', 'Nächste Folge: Bert', undefined, 'Bert')
   expect([Bert, Toni]).toEqual([expect.stringContaining('baker of about fifty'), looks.Toni])
 })
 

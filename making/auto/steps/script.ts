@@ -3,6 +3,7 @@ import { applyMisheard, stripRealNames, type WorldContext } from '@/making/looku
 import { askWorldJson, type QwenTransport, stoppable } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
+  allShots,
   assignShotJoins,
   findReferencePerson,
   fitPausesToTarget,
@@ -18,6 +19,7 @@ import { addCensusEntities, referenceCastText, showAdded } from '../census'
 import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, isStyleChosen } from '../facts'
+import { readShot } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
 import { referenceItemsText } from '../reference'
 import { releaseEngines } from '../room'
@@ -106,6 +108,15 @@ const withLooks = (storyboard: Storyboard, run: AutoVideoManifest): Storyboard =
   }),
 })
 
+/** Of whoever is only spoken of, nothing is drawn. */
+function withoutUnseen(storyboard: Storyboard): Storyboard {
+  const seen = allShots(storyboard).flatMap((shot) => {
+    const { entities, inPart, place, unseen } = readShot(shot, storyboard)
+    return [...entities, ...inPart, place, unseen].map((one) => one?.id)
+  })
+  return { ...storyboard, entities: storyboard.entities.filter(({ id }) => seen.includes(id)) }
+}
+
 /** What an order itself says of the music; null leaves it to the script. */
 const orderedMusic = ({ musicWord }: Pick<AutoBrief, 'musicWord'>): Partial<Music> | null =>
   musicWord === undefined ? null : musicWord ? { present: true, mood: musicWord } : { present: false }
@@ -141,7 +152,7 @@ export const script: AutoStep = {
     const note = (message: string) => deps.tell({ phase: 'reference', message })
     if (left.length > 0) note(`Eigene Bögen auch für: ${left.join(', ')}.`)
     if (counted.renamed.length > 0) note(`Namen aus der Vorlage: ${counted.renamed.join(', ')}.`)
-    const looking = withLooks(withoutRealNames(shown, run), run)
+    const looking = withLooks(withoutRealNames(withoutUnseen(shown), run), run)
     const fit = fitPausesToTarget(looking.scenes, brief.targetSeconds, { language: brief.language })
     const joined = assignShotJoins(
       {
