@@ -195,10 +195,7 @@ export function goneWithCut({ before, placed, partIn, shotsIn, requests, isNewCu
     ...requests.sfxRequests.map(({ sfx }) => sfx),
   ])
   const film = placed.flatMap(({ clip, track }) => (isMainTrack(track) ? clip : []))
-  const takeOf = (clip: TimelineClip) => takeIn(clip, before.media).id
-  // The last picture of a shot may stand on behind it, and of one that somebody has split, a piece may be left.
-  const isLeft = (old: TimelineClip) =>
-    placed.some(({ clip }) => nameOf(clip) === nameOf(old) && takeOf(clip) === takeOf(old))
+  const shown = new Set(placed.map(({ clip }) => clip.title))
   const gone = before.tracks.flatMap((track) =>
     track.clips
       .filter((clip) => !there.has(clip.id) && !clip.isEnding && !clip.sfxForClipId)
@@ -207,7 +204,9 @@ export function goneWithCut({ before, placed, partIn, shotsIn, requests, isNewCu
       .filter((clip) => NAMED.includes(partIn({ clip, track })))
       .filter(
         (clip) =>
-          !isLeft(clip) && !awaited.has(clip.sfxId ?? nameOf(clip)) && (isNewCut || there.has(nameOf(clip))),
+          !shown.has(clip.title) &&
+          !awaited.has(clip.sfxId ?? nameOf(clip)) &&
+          (isNewCut || there.has(nameOf(clip))),
       )
       .filter((clip) => !(isMainTrack(track) && film.some((one) => sameShot(one, [clip], before.media))))
       .map((clip) => `„${clip.title || clip.planName}“`),

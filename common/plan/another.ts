@@ -29,6 +29,8 @@ export function isAnotherFilm(state: EditorState, text: string, options: Lowerin
   const draft = new Draft(state, options)
   const pieces = lines.flatMap((line) => placeInFilm(line, draft) ?? [])
   if (pieces.length > 0 && mayBeNewCut(lines, draft)) return options.isNewCut === false
+  // Of a film that is all the user's, a cut changes nothing that they have not agreed to.
+  if (pieces.length > 0 && !draft.placed.some(({ clip }) => draft.isOfRuns(clip))) return true
   const voice = state.media.find(({ id }) => id === draft.narration)
   const isKnown =
     isShown(state, draft.sources) || draft.placed.some(({ clip }) => voice && clip.mediaId === voice.id)

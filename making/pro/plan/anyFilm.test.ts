@@ -131,6 +131,8 @@ test.each(Object.keys(FIRST))(
       const by = chance(seed)
       const first = await FIRST[name]!(by)
       const second = anyPlan(by, 2)
+      // Of their own film, people have all stay.
+      if (name === 'a cut by hand' && by.below(2)) second.plan.unshift('clear track [Main Track]')
       const { state } = await carriedOut(first, { ...second, append: true })
       const isEnded = mainOf(first).clips.some(({ isEnding }) => isEnding)
       const plan = isEnded ? [...second.plan, ENDING] : second.plan

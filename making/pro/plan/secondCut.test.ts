@@ -129,11 +129,14 @@ test('a transition of a shot that was worked on is heard again, another one as i
   expect([await sounds(), await sounds('Übergang [Mitte]: crossfade')]).toEqual([on(film, 'SFX'), undefined])
 })
 
-test('a shot whose last picture stood until the narrator had finished is not called gone', async () => {
+test.each([
+  ['whose last picture stood until the narrator had finished', piece('B', 20)],
+  ['that is longer, from another file', piece('B', 10, 9, 2)],
+])('a shot %s is not called gone', async (_, again) => {
   const [a, b] = [piece('A', 2), piece('B', 20)]
   const held = await carriedOut(filmOf(), { plan: [a, b, 'Sprecher: Voice at 1'], voice: 'a1' })
   expect(on(held.state, 'Main Track')).toBe('Main Track: A 0–6, B 6–12, B 12–13')
-  const { told } = await carriedOut(held.state, { plan: [CLEAR, b, a], runId: 'r2' })
+  const { told } = await carriedOut(held.state, { plan: [CLEAR, again, a], runId: 'r2' })
   expect(told.join()).not.toContain('Nicht mehr im Film')
 })
 
