@@ -89,7 +89,7 @@ const UNREAD =
 
 /** What clips of a plan can't have. */
 const TEMPO =
-  /(?<![\p{L}\d.,])(?!(?:1|100)\s?[x×%])\d+(?:[.,]\d+)?\s?(?:x|×|-?fach|%)(?![\p{L}\d])|(?<![\d.,])[+-]?(?!0\s?db)\d+(?:[.,]\d+)?\s?db(?!\p{L})|zeitlupe|slow[- ]?mo\p{L}*|zeitraffer|time[- ]?lapse|rückwärts|reversed?|so (?:schnell|langsam)|(?:schnell|langsam)er|geschwindigkeit|(?<!\p{L})(?:speed|faster|slower|stumm|muted?|ohne (?:original)?ton|without sound|no sound)(?!\p{L})/iu
+  /(?<![\p{L}\d.,])(?!(?:1|100)\s?[x×%])\d+(?:[.,]\d+)?\s?(?:x|×|-?fach|%)(?![\p{L}\d])|(?<![\d.,])[+-]?(?!0\s?db)\d+(?:[.,]\d+)?\s?db(?!\p{L})|zeitlupe|slow[- ]?mo\p{L}*|zeitraffer|time[- ]?lapse|rückwärts|reversed?|so (?:schnell|langsam)|(?:schnell|langsam)er|geschwindigkeit|(?<!\p{L})(?:speed|faster|slower|stumm|muted?|ohne (?:original)?ton|without sound|no sound|(?:zwei|drei|vier|fünf|zehn)fach|\p{L}+mal (?:hinter|nach)einander|twice in a row|schwarz[- ]?wei(?:ß|ss)|black (?:and|&) white)(?!\p{L})/iu
 
 /**
  * Words behind the file that say how it plays; behind a dash, in brackets or quotes they say what it shows, unless nothing
