@@ -79,6 +79,23 @@ test.each([
   },
 )
 
+test('one place in two centuries is one place', async () => {
+  const then = { ...storyboard!.entities[2]!, id: 'then', name: 'Der Hof 1824', sameAs: 'yard' }
+  const [first, second] = storyboard!.scenes
+  const film = {
+    ...storyboard!,
+    entities: [...storyboard!.entities, then],
+    scenes: [first!, { ...second!, environmentId: 'then', shots: [{ ...second!.shots[0]!, entityIds: [] }] }],
+  }
+  for (const awaitReview of [undefined, async () => null]) {
+    const { orders } = await drawAll({ steps, state: { storyboard: film }, deps: { awaitReview } })
+    const alike = orders.filter(({ references = [] }) =>
+      references.some(({ label }) => label?.startsWith('Der Hof 1824 in other years')),
+    )
+    expect(alike).toHaveLength(1)
+  }
+})
+
 test('people of a series come with their faces', async () => {
   const series = { packs: { anna: { master: { path: '/old/anna.png' } } } } as never
   const { fs } = filesInMemory({ '/old/anna.png': 'Anna' })
