@@ -38,11 +38,12 @@ export function pictureKind(bytes: Uint8Array, contentType = ''): PictureKind {
   return /heic|heif/.test(type) ? 'heic' : 'unknown'
 }
 
-const WIKIMEDIA_SVG =
-  /^(https?:\/\/upload\.wikimedia\.org\/wikipedia\/[^/]+)\/([0-9a-f]\/[0-9a-f]{2})\/([^/?#]+\.svgz?)(?:[?#].*)?$/i
+const WIKIMEDIA_FILE =
+  /^(https?:\/\/upload\.wikimedia\.org\/wikipedia\/[^/]+)\/([0-9a-f]\/[0-9a-f]{2})\/([^/?#]+\.(?:svgz?|(tiff?)))(?:[?#].*)?$/i
 
-/** The picture that Wikimedia itself draws of one of its SVG files; null for all other addresses. */
-export function commonsPngFor(url: string, width = 960): string | null {
-  const [, start, folder, name] = WIKIMEDIA_SVG.exec(url) ?? []
-  return name ? `${start}/thumb/${folder}/${name}/${width}px-${name}.png` : null
+/** The picture that Wikimedia itself makes of one of its drawings or scans; null for all other addresses. */
+export function commonsPictureFor(url: string, width = 960): string | null {
+  const [, start, folder, name, scan] = WIKIMEDIA_FILE.exec(url) ?? []
+  const file = scan ? `lossy-page1-${width}px-${name}.jpg` : `${width}px-${name}.png`
+  return name ? `${start}/thumb/${folder}/${name}/${file}` : null
 }

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { commonsPngFor, dataAddressOf } from '@/common/media'
+import { commonsPictureFor, dataAddressOf } from '@/common/media'
 import type { FetchBytes } from '@/making/lookup'
 import { frameOf } from '@/making/world/frames'
 import { saveFile } from '@/making/world/media'
@@ -25,7 +25,7 @@ async function asFile(bytes: Uint8Array<ArrayBuffer>, type: string) {
 async function pixelsOf(address: string, fetchBytes: FetchBytes | null) {
   // Such an address is decoded without any request.
   const isHere = address.startsWith('data:')
-  const source = isHere ? address : (commonsPngFor(address) ?? address)
+  const source = isHere ? address : (commonsPictureFor(address) ?? address)
   const answer = isHere
     ? await fetch(source).then(async (data) => ({
         bytes: new Uint8Array(await data.arrayBuffer()),

@@ -1,4 +1,4 @@
-import { commonsPngFor, PICTURE_TYPES, type PictureKind, pictureKind } from '@/common/media'
+import { commonsPictureFor, PICTURE_TYPES, type PictureKind, pictureKind } from '@/common/media'
 import type { FetchBytes } from '@/making/lookup'
 import type { RasterFile, Rasterize } from './draw'
 
@@ -9,7 +9,7 @@ interface RasterOptions {
   rasterize?: Rasterize | null
   /** What stays as it is. */
   keep?: readonly PictureKind[]
-  /** Of a drawing that Wikimedia makes a picture of. */
+  /** Of a drawing or a scan that Wikimedia makes a picture of. */
   width?: number
 }
 
@@ -25,7 +25,7 @@ async function drawnByWikimedia(
   width: number,
   fetchBytes: FetchBytes | null,
 ): Promise<RasterFile | null> {
-  const address = commonsPngFor(url, width)
+  const address = commonsPictureFor(url, width)
   const answer = address && fetchBytes ? await fetchBytes(address).catch(() => null) : null
   if (!answer?.ok) return null
   const kind = pictureKind(answer.bytes)
@@ -44,7 +44,7 @@ export async function rasterPicture(
   const type = typeOf(kind)
   if (type && keep.includes(kind)) return { bytes, type, kind, converted: false }
   const made =
-    (kind === 'svg' && (await drawnByWikimedia(url, width, fetchBytes))) ||
+    (await drawnByWikimedia(url, width, fetchBytes)) ||
     (await rasterize?.(bytes, type ?? (contentType || 'image/png')).catch(() => null))
   if (made && made.bytes.length > 0)
     return { bytes: made.bytes, type: made.type || 'image/png', kind, converted: true }
