@@ -1,4 +1,4 @@
-import { commonsPngFor, pictureKind } from '@/common/media'
+import { commonsPictureFor, pictureKind } from '@/common/media'
 import { outsideOnly, placeOf, readBytes, send } from '@/host/ground/http'
 
 const WITHIN_MS = 30_000
@@ -10,7 +10,7 @@ async function bytesOf(address: string): Promise<Buffer> {
   if (address.startsWith('data:')) {
     return Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
   }
-  const wanted = commonsPngFor(address) ?? address
+  const wanted = commonsPictureFor(address) ?? address
   const url = placeOf(wanted)
   // A server that is set in place of a service may be one of this machine.
   const limits = url === wanted ? outsideOnly(url) : {}
