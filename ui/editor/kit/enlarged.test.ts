@@ -42,6 +42,10 @@ function journey(props: ClipProps, size: Size = WIDE, ways: Ways = {}) {
     change: (props: ClipProps) =>
       history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props } }),
     dispatch: history.dispatch,
+    zoom: (...sizes: number[]) => {
+      const keyframes = sizes.map((value, time) => ({ time, value }))
+      history.dispatch({ type: 'SET_KEYFRAMES', payload: { clipId: 'c', property: 'scale', keyframes } })
+    },
     clips: () => history.getState().tracks.flatMap(({ clips }) => clips),
     fill: () => {
       const frame = canvasOf(history.getState())
@@ -225,15 +229,17 @@ test('a detail of an upright film that was saved before each format kept its own
   expect(film.seen()).toEqual(wide)
 })
 
-test('a zoom on what was whole is seen in each format, also when it was made in the upright one', () => {
+test('a whole picture that is made larger in the upright film is so there alone, and with keyframes in each', () => {
   const film = journey({})
+  const { part } = film.seen()
   film.become('9:16')
   film.change({ scale: 400 })
-  const { part } = film.seen()
   film.become('16:9')
-  expect(film.seen().part.slice(0, 2)).not.toEqual([0, 100])
-  film.become('9:16')
   expect(film.seen().part).toEqual(part)
+  film.become('9:16')
+  film.zoom(400, 600)
+  film.become('16:9')
+  expect(film.now().keyframes!.scale!.map(({ value }) => value)).toEqual([100, 150])
 })
 
 test('“Ausfüllen” leaves no bars beside a detail, and doesn’t enlarge it once more', () => {

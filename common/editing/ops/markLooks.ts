@@ -1,0 +1,56 @@
+import { numberOr } from '@/common/basics'
+import { isSameShape, isSameSize, type Size } from '@/common/geometry'
+import type { TimelineClip } from '@/common/project'
+import { picturesWith, restingPlace } from './marks'
+import { knownLooks, type Look, lookOf, looksOf, remembering, withLook } from './ownLooks'
+import { type Film, placeIn } from './pictureBelow'
+
+const lookIn = (looks: readonly Look[], frame: Size) => looks.find((look) => isSameShape(look.frame, frame))
+
+const sizeOf = ({ props, keyframes }: Pick<Look, 'props' | 'keyframes'>) =>
+  Math.max(...(keyframes.scale?.map(({ value }) => numberOr(value)) ?? [numberOr(props.scale, 100)]))
+
+/** How many times as large as now a mark was made in another frame; nothing where it wasn't seen there. */
+export function ownGrowth(
+  { props = {}, keyframes = {}, ...clip }: TimelineClip,
+  frame: Size,
+): number | undefined {
+  const look = lookIn(knownLooks({ ...clip, props }), frame)
+  const now = sizeOf({ props, keyframes })
+  return look && now ? (sizeOf(look) * frame.width) / look.frame.width / now : undefined
+}
+
+/** The places in the picture below a mark that lie at its middle and beside that. */
+function seenBy(clip: TimelineClip, film: Film): number[] {
+  const { x, y } = restingPlace(clip)
+  const at = clip.start + clip.duration / 2
+  const found = picturesWith(clip, film).map((one) => placeIn(one, film, at, { x, y }))
+  const picture = found.find((one) => one?.isOn)
+  return [x, x + film.frame.width / 10].flatMap((x) => Object.values(picture?.back({ x, y }) ?? {}))
+}
+
+const areAlike = (one: readonly number[], other: readonly number[]) =>
+  one.length === other.length && one.every((value, i) => Math.abs(value - other[i]!) < 0.001)
+
+const wayOf = ({ props, keyframes }: Look) =>
+  JSON.stringify([props.posX ?? 0, props.posY ?? 0, keyframes.posX, keyframes.posY])
+
+/**
+ * A mark that was led to its picture, with what it knows of other formats. Where nobody has moved it since it lies there as
+ * it did, also if its picture was made larger in between.
+ */
+export function markInFormat(led: TimelineClip, own: TimelineClip, before: Film, after: Film): TimelineClip {
+  const was = lookIn(knownLooks(own), before.frame)
+  const isSameFrame = isSameSize(before.frame, after.frame)
+  if (isSameFrame && !was) return led
+  const here = { ...lookOf(own, undefined, before.frame), sees: seenBy(own, before) }
+  // What it shows by now it shows in all formats.
+  const isMoved = was && wayOf(was) !== wayOf(here)
+  const looks = looksOf(own, here).map((look) =>
+    isSameShape(look.frame, before.frame) ? here : isMoved ? { ...look, sees: null } : look,
+  )
+  const known = isSameFrame ? undefined : looks.find(({ frame }) => isSameSize(frame, after.frame))
+  const back = known && known.sees !== null ? withLook(led, known) : led
+  const there = !known?.sees || areAlike(seenBy(back, after), known.sees) ? back : led
+  return remembering(there, looks, lookOf(there, undefined, after.frame))
+}

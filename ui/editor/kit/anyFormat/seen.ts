@@ -1,0 +1,49 @@
+import { clipShapeSize, resolveGraphicComp } from '@/common/graphics'
+import { layOut, matrixOf, onFrame, pictureAt, throughMatrix } from '@/common/layout'
+import { canvasOf, type EditorState } from '@/common/project'
+import { type ActiveClip, visibleClipsAt } from '@/common/timeline'
+import { titleHeight, titleWidth } from '@/common/titles'
+
+/** How large a clip is drawn before it is moved anywhere. */
+function boxOf(clip: ActiveClip) {
+  const side = Number(clip.props?.fontSize ?? 64)
+  const still = { ...clip, keyframes: {}, props: { ...clip.props, scale: 100 } }
+  if (clip.type === 'text') return { w: titleWidth(still), h: titleHeight(still) }
+  if (clip.type === 'shape') return clipShapeSize(clip)
+  const comp = resolveGraphicComp(clip)?.comp
+  return comp ? { w: comp.width, h: comp.height } : { w: side, h: side }
+}
+
+/** Where each clip of a film is seen at some moments, in pixels: the corners of what is drawn, and the box that limits it. */
+export function seenIn(state: EditorState): Map<string, number[]> {
+  const frame = canvasOf(state)
+  const places = new Map<string, number[]>()
+  const mediaById = new Map(state.media.map((item) => [item.id, item]))
+  const look = (clips: readonly ActiveClip[], time: number, tracks: EditorState['tracks']) => {
+    for (const clip of clips) {
+      const scene = { ...frame, time, fps: state.fps, clips, tracks }
+      const picture = clip.mediaItem || clip.type === 'precomp' ? pictureAt(clip, scene) : null
+      const { w, h } = boxOf(clip)
+      const matrix = picture?.matrix ?? onFrame(clip, scene, matrixOf(layOut(clip, scene).steps, scene))
+      const { x0, y0, x1, y1 } = picture?.seen ?? { x0: -w / 2, y0: -h / 2, x1: w / 2, y1: h / 2 }
+      const corners = [x0, x1].flatMap((x) =>
+        [y0, y1].flatMap((y) => Object.values(throughMatrix(matrix, { x, y }))),
+      )
+      const { clipRect } = clip.props ?? {}
+      const box = clipRect ? Object.values(clipRect).map((side) => 10 * Number(side)) : []
+      const known = places.get(clip.id) ?? []
+      places.set(clip.id, [...known, ...corners, ...box])
+      for (const { clips, time } of clip.nested ?? [])
+        look(clips, time, state.compositions.find(({ id }) => id === clip.compositionId)!.tracks)
+    }
+  }
+  for (const time of [0.5, 1.4, 3.5, 6])
+    look(visibleClipsAt({ ...state, mediaById }, time), time, state.tracks)
+  return places
+}
+
+/** Canvas pixels that nobody sees. */
+const UNSEEN = 0.5
+
+export const areSeenAlike = (one: readonly number[] = [], other: readonly number[] = []): boolean =>
+  one.length === other.length && one.every((value, i) => Math.abs(value - other[i]!) < UNSEEN)
