@@ -4,7 +4,7 @@ import { wordsOf } from '../words/sentences'
 import { type Check, check, firstFaults } from './check'
 import { formShotFaults } from './form'
 import { sceneGrammarFaults } from './grammar'
-import { firstAbstractSubject, firstEmptyShot, firstRepeatedPicture, firstStaticShot } from './movement'
+import { firstEmptyShot, firstRepeatedPicture } from './movement'
 import { uniformJoins } from './scene'
 import { firstDistantSpeech, firstShotWithoutSpeaker } from './speech'
 import { takeFaults } from './take'
@@ -23,8 +23,8 @@ export interface AnswerContext {
   /** Of the video. */
   isFirst: boolean
   isLast: boolean
-  /** Actions that somebody judged to move, though no list knows their verb. */
-  moving?: ReadonlySet<string>
+  /** Actions in which nothing happens. */
+  still?: ReadonlySet<string>
 }
 
 type Repeated = NonNullable<ReturnType<typeof firstRepeatedPicture>>
@@ -69,20 +69,13 @@ const ANSWER_CHECKS: readonly Check<AnswerContext>[] = [
         : `The picture for a sentence has no real movement ("${action}"). "action" and "subject_action" must each say, in a full phrase, what visibly happens.`,
   }),
   check({
-    find: ({ scene }) => firstAbstractSubject([scene]),
-    text: ({ action }) =>
-      `"${action}" has a subject no camera can film. The subject of "subject_action" must be a body or a physical object — one of the entity ids, or something solid in the scene. If the sentence is about a sound, a signal or an idea, a body performs its CONSEQUENCE.`,
-  }),
-  check({
-    find: ({ scene, language, moving, speakerAlone }) => {
-      // A speaking face moves by speaking.
-      const isFace = (shot: Shot) => speakerAlone && speakerOf(shot, scene) !== null
-      return firstStaticShot([{ shots: scene.shots.filter((shot) => !isFace(shot)) }], language, moving)
-    },
-    text: ({ action, why }) =>
-      why === 'weak'
-        ? `"${action}" only stirs. As the ONE thing the subject does for the whole clip that is a still picture. Give the subject a movement a viewer cannot miss — it travels across the frame, strikes, leaps, dives, opens, breaks through, turns fully around — and leave the small motions (a ripple, a glint, a breath) to "secondary_motion".`
-        : `"${action}" names nothing that visibly moves. "subject_action" must be a body or an object doing something a viewer can watch, with a movement verb.`,
+    // A speaking face moves by speaking.
+    find: ({ scene, still, speakerAlone }) =>
+      scene.shots.find(
+        (shot) => still?.has(movementOf(shot)) && !(speakerAlone && speakerOf(shot, scene) !== null),
+      ),
+    text: (shot) =>
+      `In "${movementOf(shot)}" a viewer sees nothing happen. Give a body or an object a movement that can't be missed: it travels across the frame, strikes, leaps, dives, opens, breaks through, turns fully around. If the sentence is about a sound, a signal or an idea, a body performs its CONSEQUENCE. The small motions (a ripple, a glint, a breath) are "secondary_motion".`,
   }),
   takeFaultsOf,
   check({

@@ -1,10 +1,8 @@
 import type { Scene } from '../records'
 import { cameraClassOf } from '../words/camera'
-import { hasMotionVerb, hasStrongMotionVerb, letterWords } from '../words/motion'
 import { saysSame } from '../words/sameness'
 import { wordsOf } from '../words/sentences'
 import { isEstablishing, movementOf } from './terms'
-import { ABSTRACT_WORDS, DETERMINERS } from './wordLists'
 
 type Scenes = readonly Pick<Scene, 'shots'>[]
 
@@ -19,32 +17,6 @@ export function firstEmptyShot(scenes: Scenes) {
     const count = (seen.get(action.toLowerCase()) ?? 0) + 1
     if (count === 3) return { shotId: shot.id, why: 'repeated' as const, action }
     seen.set(action.toLowerCase(), count)
-  }
-  return null
-}
-
-/** Whether the subject of a movement is nothing that a camera can film: "the whale's song rises". */
-export function hasAbstractSubject(text: string): boolean {
-  const words = letterWords(text)
-  let at = 0
-  while (DETERMINERS.has(words[at] ?? '') || words[at + 1] === 's') at += words[at + 1] === 's' ? 2 : 1
-  return ABSTRACT_WORDS.has(words[at] ?? '')
-}
-
-export function firstAbstractSubject(scenes: Scenes) {
-  const shot = shotsIn(scenes).find((candidate) => hasAbstractSubject(movementOf(candidate)))
-  return shot ? { shotId: shot.id, action: movementOf(shot) } : null
-}
-
-export function firstStaticShot(scenes: Scenes, language = 'de', moving?: ReadonlySet<string>) {
-  for (const shot of shotsIn(scenes)) {
-    const action = movementOf(shot)
-    if (!action || hasStrongMotionVerb(action, language) || moving?.has(action.trim())) continue
-    return {
-      shotId: shot.id,
-      action,
-      why: hasMotionVerb(action, language) ? ('weak' as const) : ('none' as const),
-    }
   }
   return null
 }

@@ -1,28 +1,5 @@
 import { wholeWords } from '../words/values'
 
-/** Words before a subject. */
-export const DETERMINERS = new Set(
-  (
-    'a,an,the,some,several,many,two,three,its,their,his,her,ein,eine,einer,eines,der,die,das,den,' +
-    'dem,einige,mehrere,zwei,drei,seine,ihre,ihr,sein'
-  ).split(','),
-)
-
-/** Nothing that stands in front of a camera. */
-export const ABSTRACT_WORDS = new Set(
-  (
-    'sound,sounds,signal,signals,click,clicks,echo,echoes,frequency,frequencies,' +
-    'vibration,vibrations,information,data,idea,ideas,feeling,feelings,noise,noises,pulse,pulses,' +
-    'message,messages,meaning,thought,thoughts,energy,silence,tension,mood,atmosphere,time,moment,' +
-    'sense,awareness,understanding,vocalization,vocalizations,vocalisation,vocalisations,whistle,' +
-    'whistles,song,songs,sonar,acoustic,ultrasonic,audio,tone,tones,rhythm,pattern,patterns,' +
-    'process,schall,schallwelle,schallwellen,signale,klick,klicks,echos,frequenz,' +
-    'frequenzen,informationen,daten,idee,ideen,gefühl,gefühle,geräusch,geräusche,impuls,impulse,' +
-    'botschaft,bedeutung,gedanke,gedanken,energie,stille,spannung,stimmung,zeit,bewusstsein,' +
-    'verständnis'
-  ).split(','),
-)
-
 export const HAND_VERBS = wholeWords(
   'open,opens,opening,pour,pours,pouring,spoon,spoons,scoop,scoops,hold,holds,hold up,holds up,' +
     'holding,grip,grips,lift,lifts,unscrew,unscrews,twist,twists,shake,shakes,squeeze,squeezes,' +

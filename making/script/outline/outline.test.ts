@@ -76,9 +76,6 @@ test('a series gets two voices, first for those who are meant to speak', () => {
 test.each([
   ['enough', {}, []],
   ['too few clothes', { wardrobe: 'ein roter Mantel' }, ['has a "wardrobe" of 3 words']],
-  ['a sword for cooking', { gear: 'a sword' }, ['has "sword"']],
-  ['a ladle that hangs on nothing', { gear: 'a ladle' }, ['lists "ladle"']],
-  ['a knife at the belt', { gear: 'a knife at her belt' }, []],
   [
     'a scarf nobody described',
     { must: ['always wears a green scarf'] },
@@ -87,7 +84,7 @@ test.each([
   ['a coat that is described', { must: ['always wears the coat'] }, []],
   ['a real person', { wardrobe: '', real: true }, []],
 ])('a character with %s', (_, more, faults) => {
-  const found = checkCharacterDetail(entities(person('Ida', more)), { topic: 'Suppe kochen' })
+  const found = checkCharacterDetail(entities(person('Ida', more)))
   expect(found).toEqual(faults.map((fault) => expect.stringContaining(fault)))
 })
 

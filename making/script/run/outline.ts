@@ -131,12 +131,7 @@ export function readOutline(
     return place ? { ...row, environment_id: place } : row
   })
   warnings.push(...lookAlikeFaults(entities))
-  if (context.type.cast)
-    warnings.push(
-      ...checkCharacterDetail(entities, {
-        topic: `${context.brief.prompt} ${JSON.stringify(outline.spine ?? {})}`,
-      }),
-    )
+  if (context.type.cast) warnings.push(...checkCharacterDetail(entities))
   const plan = { ...context, entities, rows, value: outline.spine }
   const faults = PLAN_CHECKS.flatMap((faultsOf) => faultsOf(plan))
   if (rows.length === 0) return { ok: false, errors: ['scene_outline is empty.', ...faults] }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { cameraClassOf, cameraMinSeconds, nextCameraMove } from './camera'
-import { countStrongMotionVerbs, hasMotionVerb, hasStrongMotionVerb, leadsWithTravelVerb } from './motion'
+import { countStrongMotionVerbs, hasStrongMotionVerb, leadsWithTravelVerb } from './motion'
 
 test.each([
   ['slow orbit around the tower', 'arc', 5, 'point-of-view forward', 'pan across'],
@@ -27,11 +27,6 @@ test.each([
 ])('movement in "%s"', (text, strong, travels) => {
   expect(countStrongMotionVerbs(text)).toBe(strong)
   expect(leadsWithTravelVerb(text)).toBe(travels)
-})
-
-test('a stirring is a movement, not a strong one', () => {
-  expect(hasMotionVerb('das Gras wiegt sich')).toBe(true)
-  expect(hasStrongMotionVerb('das Gras wiegt sich')).toBe(false)
 })
 
 test('everyday work of hands is something that happens', () => {
@@ -84,6 +79,6 @@ test('everyday work of hands is something that happens', () => {
   ]
   expect(actions.length).toBe(40)
   expect(actions.filter((action) => !hasStrongMotionVerb(action))).toEqual([])
-  const still = ['The tower stands on the hill', 'Sie denkt an gestern', 'Er ist müde']
+  const still = ['The tower stands on the hill', 'Sie denkt an gestern', 'Das Gras wiegt sich']
   expect(still.filter((action) => hasStrongMotionVerb(action))).toEqual([])
 })

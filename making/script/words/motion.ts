@@ -1,4 +1,4 @@
-import { STRONG_MOTION_STEMS, TRAVEL_STEMS, WEAK_MOTION_STEMS } from './motionStems'
+import { STRONG_MOTION_STEMS, TRAVEL_STEMS } from './motionStems'
 
 export const letterWords = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? []
 
@@ -16,9 +16,6 @@ const leads = (clause: string, stems: readonly string[]) => says(letterWords(cla
 
 export const hasStrongMotionVerb = (text: string, language = 'de'): boolean =>
   says(letterWords(text), inLanguage(STRONG_MOTION_STEMS, language))
-
-export const hasMotionVerb = (text: string, language = 'de'): boolean =>
-  hasStrongMotionVerb(text, language) || says(letterWords(text), inLanguage(WEAK_MOTION_STEMS, language))
 
 export const countStrongMotionVerbs = (text: string, language = 'de'): number => {
   const stems = inLanguage(STRONG_MOTION_STEMS, language)

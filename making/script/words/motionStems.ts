@@ -37,22 +37,6 @@ export const STRONG_MOTION_STEMS = {
   ),
 }
 
-/** A movement that only stirs. */
-export const WEAK_MOTION_STEMS = {
-  en: stems(
-    'rippl mov drift pan tilt doll zoom track nod breath sway flick shrink puls flash flicker curl ' +
-      'float shake rattl wave wav grow bloom rock tremb blink glanc look point stir shift slow hover ' +
-      'wander stroll creep flutter squeez tap knock melt peel light dim brighten darken fade dissolv ' +
-      'glint shimmer glow quiver settle rest process sens listen hear receiv detect notic watch gaz ' +
-      'star wait',
-  ),
-  de: stems(
-    'kräusel beweg treib schwenk zoom nick atm wieg puls blitz flacker schweb schüttel klapper wink ' +
-      'wachs blüh zitter blinzel blick schau zeig rühr flatter klopf schmelz leucht verblass lös ' +
-      'glitzer schimmer verarbeit spür lausch hör empfang erkenn bemerk beobacht wart ruh',
-  ),
-}
-
 /** Going from one place to another. */
 export const TRAVEL_STEMS = {
   en: stems(
