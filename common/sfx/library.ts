@@ -38,7 +38,7 @@ const ROWS: readonly Row[] = [
   ['light-leak-shimmer', 'Lichtschimmer', 'transition', 1, 0.33, -3.1, -14],
 ]
 
-/** The editor's own sounds, as long and as loud as their files. */
+/** The editor's own sounds; `scripts/sounds.mjs` makes their files. */
 export const SFX_LIBRARY: readonly SfxEntry[] = ROWS.map(
   ([id, nameDe, category, duration, peakS, peakDb, loudestWindowDb]) => ({
     id,
