@@ -37,10 +37,14 @@ export function layoutLineOf({ shot, people }: Pick<Seen, 'shot' | 'people'>): s
     people.some(({ animal, heads }) => animal || heads)
   )
     return ''
-  const placed = people.flatMap(({ id, name }) => (layout.at[id] ? [{ name, pos: layout.at[id].pos }] : []))
+  const placed = people.flatMap(({ id, name }) =>
+    layout.at[id] ? [{ name, pos: layout.at[id].pos, near: shot.state?.start[id]?.near }] : [],
+  )
   const pairs = placed.flatMap((one, index) =>
     placed
       .slice(index + 1)
+      // Plans don't follow who goes where: of two at different things none knows how far they are apart.
+      .filter(({ near }) => near === one.near)
       .map((other) => `${one.name} and ${other.name} ${distance(one.pos, other.pos)} m apart`),
   )
   const walked = people.flatMap(({ id, name }) =>

@@ -104,7 +104,7 @@ test.each([
     changed(
       1,
       { subject_action: 'Ida comes closer, toward the camera' },
-      changed(0, { subject_action: 'Ida walks deeper into the hall', facing: 'back' }),
+      changed(0, { subject_action: 'Ida walks into the hall', travel: 'away', facing: 'back' }),
     ),
     ['— pacing'],
   ],
