@@ -26,8 +26,6 @@ interface PlaceMemory {
 const groupsOf = (shots: readonly Shot[]): Shot[][] =>
   inRuns(shots, ([first], { lineId }) => Boolean(lineId) && first!.lineId === lineId)
 
-const OPPOSITE_WALK = { away: 'toward', toward: 'away', across: 'across', '': '' } as const
-
 function walkPhrase(walk: 'away' | 'toward', target: string, speaks: boolean): string {
   if (walk === 'toward')
     return (
@@ -46,8 +44,8 @@ function walkPhrase(walk: 'away' | 'toward', target: string, speaks: boolean): s
 function directionOf(shot: Shot, speaks: boolean, names: Names) {
   const subject = shot.entityIds.find((id) => names.get(id)?.kind !== 'environment')
   const target = shot.target !== subject ? names.get(shot.target) : undefined
-  const walk = shot.viewpoint === 'opposite' ? OPPOSITE_WALK[shot.travel] : shot.travel
-  return walk === 'away' || walk === 'toward' ? walkPhrase(walk, target?.name ?? '', speaks) : ''
+  const { travel } = shot
+  return travel === 'away' || travel === 'toward' ? walkPhrase(travel, target?.name ?? '', speaks) : ''
 }
 
 const DEPTH_ORDER: readonly Depth[] = ['near', 'mid', 'far']
@@ -108,8 +106,9 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
     })
 
     const first = stage[0]?.id
-    for (const { travel, changes: made } of group) {
-      const steps = travel === 'away' ? 1 : travel === 'toward' ? -1 : 0
+    for (const { travel, viewpoint, changes: made } of group) {
+      const deeper = viewpoint === 'opposite' ? -1 : 1
+      const steps = travel === 'away' ? deeper : travel === 'toward' ? -deeper : 0
       const position = first && positions.get(first)
       if (steps && position) positions.set(first, stepped(position, steps))
       changes = lastingChanges(changes, made)

@@ -64,7 +64,7 @@ test('what was carried off to another place is no longer held in the first one',
   expect(memories.get('yard')!.changes).toEqual(['the gate is open'])
 })
 
-test('the opposite viewpoint swaps left and right, near and far, and the way of a walk', () => {
+test('the opposite viewpoint swaps left and right, near and far; a walk goes the way that its camera sees', () => {
   const shot = {
     action: 'Anna walks away from the camera',
     entity_ids: ['anna'],
@@ -73,7 +73,7 @@ test('the opposite viewpoint swaps left and right, near and far, and the way of 
   }
   const { continuity } = read([shot]).scenes[0]!.shots[0]!
   expect(continuity.sides).toEqual({ anna: { side: 'right', faces: 'away', depth: 'far' } })
-  expect(continuity.direction).toMatch(/^coming TOWARD the camera/)
+  expect(continuity.direction).toMatch(/^walking AWAY from the camera/)
 })
 
 const floor = {

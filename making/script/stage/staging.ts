@@ -62,9 +62,10 @@ function moved(from: FloorPoint, shot: Shot, reach: number, target: FloorPoint |
     const share = way > STOPS_BEFORE ? Math.min(reach, way - STOPS_BEFORE) / way : 0
     return { x: from.x + (target.x - from.x) * share, z: from.z + (target.z - from.z) * share }
   }
-  if (shot.travel === 'away') return { ...from, z: from.z + reach }
+  const deeper = shot.viewpoint === 'opposite' ? -reach : reach
+  if (shot.travel === 'away') return { ...from, z: from.z + deeper }
   if (STEPS_BACK.test(shot.subjectAction)) return { ...from, z: from.z - 1 }
-  if (shot.travel === 'toward') return { ...from, z: from.z - reach }
+  if (shot.travel === 'toward') return { ...from, z: from.z - deeper }
   if (!wholeWords(['across']).test(shot.subjectAction)) return from
   return { ...from, x: from.x <= 0 ? from.x + reach : from.x - reach }
 }
