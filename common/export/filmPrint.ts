@@ -76,5 +76,5 @@ export function lackOfFilm(
   if (look !== now.look || (files && now.files && files !== now.files))
     return 'Das Projekt wurde seit diesem Video geändert. Was neu ist, fehlt im Video.'
   const [made, wanted] = [frame, canvasOf(exportedState(project))].map(aspectRatioOf)
-  return made === wanted ? null : `Dieses Video ist im Format ${made}, das Projekt inzwischen in ${wanted}.`
+  return made === wanted ? null : `Dieses Video hat das Format ${made}, das Projekt inzwischen ${wanted}.`
 }

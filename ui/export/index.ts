@@ -1,5 +1,5 @@
 export * from './exportPayload'
-export { lackOf, madeFilms, openFilm } from './queue/made'
+export { isOfOpenProject, lackOf, madeFilms, openFilm } from './queue/made'
 export { exportQueue, followExportQueue } from './queue/store'
 export * from './wysiwygClient'
 

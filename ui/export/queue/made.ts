@@ -2,7 +2,7 @@ import { storedList, storeJson } from '@/common/basics'
 import { type ExportQueueJob, lackOfFilm } from '@/common/export'
 import { inNewPlace } from '@/common/media'
 import { desktop } from '@/host/bridge'
-import { currentProject, readFilm } from '@/making/world/projects'
+import { currentProject, isSameProject, readFilm } from '@/making/world/projects'
 import { registerProjectCompanion } from '@/ui/projects'
 import { globalToast, tellRefusal } from '@/ui/shell/toast'
 
@@ -27,12 +27,18 @@ export interface HandedFilm {
   localProject?: { path?: string } | null
 }
 
+const recordOf = (path?: string | null) => madeFilms().find(({ outputPath }) => outputPath === path)
+
+/** Whether the editor has the project open that a film shows: there it can be made anew. */
+export function isOfOpenProject(outputPath?: string | null): boolean {
+  const [film, open] = [recordOf(outputPath), currentProject.get()]
+  return Boolean(film && open && isSameProject(film, { projectPath: open.path, projectId: open.id }))
+}
+
 /** What its project shows otherwise by now, in a sentence; null where nothing is missing, or nobody can tell. */
 export async function lackOf({ outputPath, localProject }: HandedFilm): Promise<string | null> {
-  const { filmPrint, projectId, projectPath } =
-    madeFilms().find((film) => film.outputPath === outputPath) ?? {}
-  const open = currentProject.get()
-  const path = localProject?.path ?? (open?.id && open.id === projectId ? open.path : projectPath)
+  const { filmPrint, projectPath } = recordOf(outputPath) ?? {}
+  const path = localProject?.path ?? (isOfOpenProject(outputPath) ? currentProject.get()!.path : projectPath)
   const now = path && filmPrint && (await readFilm(path).catch(() => null))
   return now ? lackOfFilm(filmPrint, now, (await import('@/ui/editor/kit')).inFormat) : null
 }
