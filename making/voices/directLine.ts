@@ -17,7 +17,7 @@ export function directLine(line: ScriptLine, { previousText = '', nextText = '' 
     ...(words.length > 0 && {
       style: TONED_STYLE,
       stability: TONED_STABILITY,
-      instructions: `Say it ${words.join(', ')}.`,
+      instructions: `Delivery: ${words.join(', ')}.`,
     }),
     ...(before && { previousText: before }),
     ...(after && { nextText: after }),
@@ -51,9 +51,9 @@ const HEATED =
 const CALM =
   /\b(quietly|softly|whispering|whispers|gently|tired|sadly|calmly|leise|sanft|flüsternd|müde|traurig|ruhig)\b/i
 
-/** How much a local engine overdoes a line. */
+/** How much a local engine overdoes a line, as its tags say: who tells of anger isn't angry. */
 export function exaggerationFor(text: string, { instructions = '' }: SpeechOptions = {}): number {
-  const told = `${instructions} ${text.slice(0, 120)}`
+  const told = `${instructions} ${text.match(/\[[^\]]*\]/g) ?? ''}`
   if (HEATED.test(told)) return 0.8
   return CALM.test(told) ? 0.3 : 0.5
 }

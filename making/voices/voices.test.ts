@@ -141,7 +141,7 @@ describe('a script', () => {
 it('a line is told how it is said', () => {
   const { text, options } = directLine({ id: '1', text: 'Komm.', delivery: ['whispering', 'quietly'] })
   expect(text).toBe('[whispers][softly] Komm.')
-  expect(options).toEqual({ style: 0.55, stability: 0.35, instructions: 'Say it whispers, softly.' })
+  expect(options).toEqual({ style: 0.55, stability: 0.35, instructions: 'Delivery: whispers, softly.' })
 })
 
 it.each([

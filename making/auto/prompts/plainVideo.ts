@@ -107,7 +107,7 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
     return [asSentence(joinPresent([speaking, listeners], '; '))]
   }
   return line?.kind === 'beat'
-    ? [asSentence(`Nobody speaks${labelled('; we hear ', seen.shot.sfx || line.sfx || '')}`)]
+    ? [asSentence(`Nobody speaks${labelled('; what is heard: ', seen.shot.sfx || line.sfx || '')}`)]
     : []
 }
 
