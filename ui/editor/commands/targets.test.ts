@@ -468,3 +468,13 @@ test.each<[string, string, EditorState, number, object[]]>([
 ])('%s %s', (id, _, state, time, actions) => {
   expect(planCommand(id, state, { time })).toMatchObject(actions)
 })
+
+test('between the fades that a key lays, photos of two seconds are seen alone', () => {
+  const photos = ['A', 'B', 'C'].map((id, i) => of(id, 2 * i, 2, { type: 'image' }))
+  const state = film({ tracks: [{ ...film().tracks[1]!, clips: photos }], ...chosen('A', 'B', 'C') })
+  const lengths = planCommand('clip.addTransition', state)!.map(
+    ({ payload }) => (payload as { transition: { duration: number } }).transition.duration,
+  )
+  expect(lengths).toHaveLength(2)
+  expect(lengths[0]! + lengths[1]!).toBeLessThan(1.5)
+})
