@@ -15,6 +15,9 @@ const started = new Set<StandInServer>()
 /** Ends all that this process has started. */
 export const closeServers = () => Promise.all([...started].map((server) => server.close()))
 
+export const sendJson = (response: ServerResponse, value: unknown, status = 200) =>
+  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value))
+
 /** Serves on this machine only; what goes wrong in `answer` reaches the client as status 500. */
 export async function startServer(
   answer: (request: IncomingMessage, response: ServerResponse) => unknown,

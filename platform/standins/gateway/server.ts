@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { isRecord, jsonOrNull } from '@/common/basics'
-import { startServer } from '../server'
+import { sendJson, startServer } from '../server'
 import { readForm } from './form'
 import { answersOf } from './routes'
 import { sayEdit } from './stream'
@@ -47,20 +47,14 @@ export async function startGateway(options: GatewayOptions = {}) {
     const url = new URL(request.url ?? '/', 'http://gateway')
     const { authorization } = request.headers
     const query = Object.fromEntries(url.searchParams)
-    const seen: SeenRequest = {
-      path: url.pathname,
-      query,
-      body: null,
-    }
+    const seen: SeenRequest = { path: url.pathname, query, body: null }
     requests.push(seen)
     response.on('close', () => {
       seen.end = response.writableFinished ? 'answered' : 'given up'
     })
-    const json = (value: unknown, status = 200) =>
-      response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value))
     if (authorization !== `Bearer ${KEY}`) {
       request.resume()
-      return json({ detail: 'wrong key' }, 401)
+      return sendJson(response, { detail: 'wrong key' }, 401)
     }
     if (/^\/v1\/(pro\/edit|auto\/reference-style)$/.test(url.pathname)) seen.edit = await readForm(request)
     else seen.body = jsonOrNull(await text(request))
@@ -79,7 +73,7 @@ export async function startGateway(options: GatewayOptions = {}) {
           : given
     if (said instanceof Uint8Array) return response.end(said)
     const isRefusal = isRecord(said) && typeof said.status === 'number' && 'detail' in said
-    return json(said, isRefusal ? (said.status as number) : 200)
+    return sendJson(response, said, isRefusal ? (said.status as number) : 200)
   }
 
   const server = await startServer(respond)

@@ -4,7 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { basename, extname, join, normalize, parse } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { LOCAL_MODELS, type LocalModelId, weightPath } from '@/common/generation'
-import { startServer } from '../server'
+import { sendJson, startServer } from '../server'
 import { type Graph, nodeErrors } from './check'
 import { FORMATS } from './draw'
 import { createJobs, type Trouble } from './jobs'
@@ -36,9 +36,6 @@ function modelsIn(folder: string, kind: string): string[] {
 
 const TYPES = Object.fromEntries(Object.values(FORMATS).map(({ extension, type }) => [`.${extension}`, type]))
 
-const json = (response: ServerResponse, value: unknown, status = 200) =>
-  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value))
-
 /** The calls of the generation server that the application makes; what it makes are real, playable files. */
 export async function startGeneration({ folder, port, troubles = [], lacks = [], die }: GenerationOptions) {
   for (const name of ['input', 'output']) mkdirSync(join(folder, name), { recursive: true })
@@ -67,28 +64,32 @@ export async function startGeneration({ folder, port, troubles = [], lacks = [],
     await writeFile(join(folder, 'input', name), new Uint8Array(await file.arrayBuffer()))
     uploads.add(name)
     seen.uploads.push(name)
-    json(response, { name, subfolder: '', type: form.get('type') })
+    sendJson(response, { name, subfolder: '', type: form.get('type') })
   }
 
   function objectInfo(response: ServerResponse, name: string) {
     const known = NODE_CLASSES[name]
-    if (!known) return json(response, {})
+    if (!known) return sendJson(response, {})
     // Newer classes tell their choices in another form.
     const isNew = /^(Latent|Audio)/.test(name)
     const choices = Object.entries(known.files).map(([input, kind]) => [
       input,
       isNew ? ['COMBO', { options: models(kind) }] : [models(kind), {}],
     ])
-    json(response, { [name]: { input: { required: Object.fromEntries(choices) } } })
+    sendJson(response, { [name]: { input: { required: Object.fromEntries(choices) } } })
   }
 
   function submit(response: ServerResponse, { prompt }: { prompt: Graph }) {
     const errors = nodeErrors(prompt, shelf)
     const hasOutput = Object.values(prompt).some(({ class_type }) => FORMATS[class_type])
     if (!hasOutput || Object.keys(errors).length > 0)
-      return json(response, { error: { type: 'prompt_outputs_failed_validation' }, node_errors: errors }, 400)
+      return sendJson(
+        response,
+        { error: { type: 'prompt_outputs_failed_validation' }, node_errors: errors },
+        400,
+      )
     seen.graphs.push(prompt)
-    json(response, { prompt_id: jobs.add(prompt), number: seen.graphs.length, node_errors: {} })
+    sendJson(response, { prompt_id: jobs.add(prompt), number: seen.graphs.length, node_errors: {} })
   }
 
   async function view(response: ServerResponse, query: URLSearchParams) {
@@ -105,12 +106,12 @@ export async function startGeneration({ folder, port, troubles = [], lacks = [],
     const body = request.method === 'POST' ? JSON.parse((await buffer(request)).toString() || '{}') : {}
     switch (route) {
       case 'GET system_stats':
-        return json(response, {
+        return sendJson(response, {
           system: { os: 'posix' },
           devices: [{ name: 'cuda:0 Stand-in', type: 'cuda', vram_free: 24_000 * 1024 ** 2 }],
         })
       case 'GET queue':
-        return json(response, jobs.queue())
+        return sendJson(response, jobs.queue())
       case 'POST queue':
         jobs.remove(body.delete ?? [])
         return response.end()
@@ -124,7 +125,7 @@ export async function startGeneration({ folder, port, troubles = [], lacks = [],
         return submit(response, body)
       case 'GET history': {
         const id = decodeURIComponent(rest)
-        return json(response, jobs.history[id] ? { [id]: jobs.history[id] } : {})
+        return sendJson(response, jobs.history[id] ? { [id]: jobs.history[id] } : {})
       }
       case 'GET view':
         return view(response, searchParams)
@@ -133,7 +134,7 @@ export async function startGeneration({ folder, port, troubles = [], lacks = [],
         return response.end()
       // For tests that run the server as a process of its own.
       case 'GET seen':
-        return json(response, seen)
+        return sendJson(response, seen)
       case 'POST troubles':
         troubles.push(...body)
         return response.end()

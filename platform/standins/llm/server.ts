@@ -1,7 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { startServer } from '../server'
+import { sendJson, startServer } from '../server'
 import { messageOfAnswer, streamFrames, wholeCompletion } from './format'
 import { type ChatRequest, createScript, type ScriptEntry, type ScriptedAnswer } from './script'
 
@@ -21,9 +21,6 @@ interface LlmOptions {
   /** The models that hold the graphics card. */
   loaded?: string[]
 }
-
-const json = (response: ServerResponse, value: unknown, status = 200) =>
-  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value))
 
 const names = (models: Iterable<string>) => ({ models: [...models].map((name) => ({ name, model: name })) })
 
@@ -72,7 +69,7 @@ export async function startLlm(
     if (answer.breakAfter === 'request') return response.destroy()
     const { status = 200, error, raw } = answer
     if (error !== undefined)
-      return json(response, { error: isOllama ? error : { message: error, type: 'api_error' } }, status)
+      return sendJson(response, { error: isOllama ? error : { message: error, type: 'api_error' } }, status)
     const isStream = body.stream === true && !isOllama
     response.writeHead(status, { 'content-type': isStream ? 'text/event-stream' : 'application/json' })
     if (raw !== undefined) return write(response, [raw], answer)
@@ -85,20 +82,23 @@ export async function startLlm(
 
   type Route = (response: ServerResponse, body: RecordedRequest['body']) => unknown
   const routes: Record<string, Route> = {
-    'GET /health': (response) => json(response, { status: 'ok' }),
+    'GET /health': (response) => sendJson(response, { status: 'ok' }),
     'GET /v1/models': (response) =>
-      json(response, { object: 'list', data: [...models.installed].map((id) => ({ id, object: 'model' })) }),
+      sendJson(response, {
+        object: 'list',
+        data: [...models.installed].map((id) => ({ id, object: 'model' })),
+      }),
     'POST /v1/chat/completions': (response, body) => converse(response, body, false),
     'POST /api/chat': (response, body) => converse(response, body, true),
-    'GET /api/tags': (response) => json(response, names(models.installed)),
-    'GET /api/ps': (response) => json(response, names(models.loaded)),
+    'GET /api/tags': (response) => sendJson(response, names(models.installed)),
+    'GET /api/ps': (response) => sendJson(response, names(models.loaded)),
     'POST /api/pull': (response, body) => {
       models.installed.add(String(body.name ?? body.model))
-      json(response, { status: 'success' })
+      sendJson(response, { status: 'success' })
     },
     'POST /api/generate': (response, body) => {
       if (body.keep_alive === 0) models.loaded.delete(body.model)
-      json(response, { model: body.model, done: true, done_reason: 'unload' })
+      sendJson(response, { model: body.model, done: true, done_reason: 'unload' })
     },
   }
 
@@ -112,7 +112,7 @@ export async function startLlm(
       record.end = response.writableFinished ? 'answered' : 'given up'
     })
     const route = routes[`${method} ${path}`]
-    if (!route) return json(response, { error: 'not found' }, 404)
+    if (!route) return sendJson(response, { error: 'not found' }, 404)
     await route(response, record.body)
   }
 

@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs'
 import type { IncomingHttpHeaders } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
-import { type StandInServer, startServer } from '../server'
+import { type StandInServer, sendJson, startServer } from '../server'
 import { STOCK_ANSWERS, type StockFile } from './answers'
 
 export interface StockServer extends StandInServer {
@@ -66,7 +66,7 @@ export async function startStock({ files, key, trackSeconds = 2, slow }: StockOp
     const keyPlace = KEY_PLACES[url.pathname.split('/')[1]!]
     const isRefused = answer && keyPlace?.(request.headers, url.searchParams) !== key
     if (isRefused && url.pathname.startsWith('/jamendo/')) {
-      response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(WRONG_CLIENT))
+      sendJson(response, WRONG_CLIENT)
       return
     }
     if (!answer || isRefused) {
@@ -80,7 +80,7 @@ export async function startStock({ files, key, trackSeconds = 2, slow }: StockOp
     searches.push(`${url.pathname}?${query} ${page}`)
     if (query === slow?.query) await wait(slow.ms)
     const body = answer({ query, page, count, trackSeconds, fileOf: (name) => `${server.url}/files/${name}` })
-    response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+    sendJson(response, body)
     answered.push(query)
   })
   const bases = SERVICES.map((service) => [`ZQ_${service}_BASE`, `${server.url}/${service.toLowerCase()}`])

@@ -1,12 +1,6 @@
-import { execFile } from 'node:child_process'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { promisify } from 'node:util'
+import { getOrMake } from '@/common/basics'
 import { PICTURE_TYPES } from '@/common/media'
-import { inOneThread } from '../oneThread'
-
-const run = promisify(execFile)
+import { madeFile } from '../madeFile'
 
 const CODERS: Readonly<Record<string, readonly string[]>> = {
   png: ['-c:v', 'png'],
@@ -30,20 +24,12 @@ interface Drawing {
   height: number
 }
 
-/** Not every format can be written into a pipe. */
-async function encode(format: string, { colour, width, height, logo }: Drawing): Promise<Buffer> {
-  const folder = await mkdtemp(join(tmpdir(), 'zq-drawn-'))
-  try {
-    const file = join(folder, `picture.${format}`)
-    const source = `color=c=0x${colour.slice(1)}:size=${width}x${height}`
-    const [x, y, w, h] = logo ?? []
-    const mark = logo ? `,drawbox=x=iw*${x}:y=ih*${y}:w=iw*${w}:h=ih*${h}:color=0xff00ff:t=fill` : ''
-    const look = ['-vf', `noise=alls=12${mark}`, '-frames:v', '1', ...CODERS[format]!]
-    await run('ffmpeg', ['-v', 'error', ...inOneThread(['-f', 'lavfi', '-i', source, ...look, file])])
-    return await readFile(file)
-  } finally {
-    await rm(folder, { recursive: true })
-  }
+function encode(format: string, { colour, width, height, logo }: Drawing): Promise<Buffer> {
+  const source = `color=c=0x${colour.slice(1)}:size=${width}x${height}`
+  const [x, y, w, h] = logo ?? []
+  const mark = logo ? `,drawbox=x=iw*${x}:y=ih*${y}:w=iw*${w}:h=ih*${h}:color=0xff00ff:t=fill` : ''
+  const look = ['-vf', `noise=alls=12${mark}`, '-frames:v', '1', ...CODERS[format]!]
+  return madeFile(`picture.${format}`, ['-f', 'lavfi', '-i', source, ...look])
 }
 
 const drawn = new Map<string, Promise<Buffer>>()
@@ -60,7 +46,5 @@ export function drawPicture(format: string, { colour, width, height, logo }: Dra
   if (format === 'heic')
     return Promise.resolve(Buffer.concat([Buffer.from('\0\0\0\x18ftypheic'), Buffer.alloc(4000)]))
   const key = [format, colour, width, height, logo].join()
-  const picture = drawn.get(key) ?? encode(format, { colour, width, height, logo })
-  drawn.set(key, picture)
-  return picture
+  return getOrMake(drawn, key, () => encode(format, { colour, width, height, logo }))
 }
