@@ -1,10 +1,13 @@
 import { clipAudioOf } from '@/common/audio'
 import { pick } from '@/common/basics'
+import { isSameShape, isSameSize } from '@/common/geometry'
 import {
+  canvasOf,
   clipEnd,
   clipFieldsWhere,
   type EditorState,
   inTimeOrder,
+  mediumOf,
   SEAM_S,
   type TimelineClip,
 } from '@/common/project'
@@ -12,6 +15,7 @@ import { leadingIds } from '@/common/timeline'
 import { copyEffects } from '../effects/instances'
 import { effectsFor } from '../effects/takers'
 import { isMoved } from './nesting'
+import { knownLooks, type Look, lookOf, withLook } from './ownLooks'
 import { isSameLook } from './sameLook'
 import { canLeave, changed, isPlaced, numberOf, placedIn } from './spreadPlace'
 
@@ -50,6 +54,20 @@ export function canSpread(whole: TimelineClip, clips: readonly TimelineClip[], f
   )
 }
 
+/** How a clip was seen in other formats, in which its composition had a place of its own, too. */
+function looksWithin(whole: TimelineClip, clip: TimelineClip, film: EditorState, isLed: boolean): Look[] {
+  const others = knownLooks(clip).filter(({ frame }) => !isSameShape(frame, canvasOf(film)))
+  return others.flatMap((look) => {
+    const { frame } = look
+    const around = knownLooks(whole).find((one) => isSameSize(one.frame, frame))
+    const outer = around ? withLook(whole, around) : whole
+    if (!isPlaced(outer)) return look
+    const there = { ...film, canvasSettings: { ...film.canvasSettings, ...frame } }
+    const placed = placedIn(outer, withLook(clip, look), there, isLed)
+    return around ? lookOf(placed, mediumOf(clip, film.media), frame) : []
+  })
+}
+
 /** A clip as it was seen and heard in a clip of its composition. */
 export function spreadOver(
   whole: TimelineClip,
@@ -71,7 +89,9 @@ export function spreadOver(
   if (clip.type === 'audio') return heard
   const opacity = numberOf(whole, 'opacity') / 100
   const seen = opacity === 1 ? heard : changed(heard, 'opacity', (value) => value * opacity)
-  const placed = isPlaced(whole) ? placedIn(whole, seen, film, isLed) : seen
+  const looks = looksWithin(whole, clip, film, isLed)
+  const there = isPlaced(whole) ? placedIn(whole, seen, film, isLed) : seen
+  const placed = looks.length ? { ...there, props: { ...there.props, narrowed: { looks } } } : there
   const effects = copyEffects(effectsFor(clip, whole.effectInstances))
   return effects.length
     ? { ...placed, effectInstances: [...(placed.effectInstances ?? []), ...effects] }

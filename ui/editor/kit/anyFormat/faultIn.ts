@@ -51,52 +51,62 @@ const clipsIn = (state: EditorState) =>
 export function faultIn(seed: number): string | null {
   const by = chance(seed)
   const { apply, getState, dispatch } = createEditorHistory(anyFilm(by))
-  const become = (size: Size) => takeFormat({ apply, getState }, size)
   const story: string[] = []
-  const nest = () => {
-    const ids = getState()
-      .tracks.slice(by.below(2))
-      .flatMap(({ clips }) => clips.map(({ id }) => id))
-    if (by.below(3) === 0) apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ids, name: 'Szene' } }])
+  const become = (size: Size) => takeFormat({ apply, getState }, size)
+  /** What changes no picture. */
+  const between = {
+    nothing: () => {},
+    nested: () => {
+      const clips = getState().tracks.flatMap((track) => track.clips)
+      // What follows a clip goes into a composition with it.
+      const first = clips.some(({ parentClipId }) => parentClipId) ? 0 : by.below(2)
+      const clipIds = clips.slice(first).map(({ id }) => id)
+      apply([{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name: 'Szene' } }])
+    },
+    dissolved: () => {
+      for (const { clip } of clipsIn(getState()))
+        if (clip.type === 'precomp') apply([{ type: 'FLATTEN_COMPOSITION', payload: { clipId: clip.id } }])
+    },
+    opened: () => {
+      const payload = loadProjectPayload(JSON.parse(JSON.stringify(timelineStateOf(getState()))))
+      dispatch({ type: 'LOAD_PROJECT', payload } as EditorAction)
+    },
+    'seen otherwise': () => become(by.one(OTHERS)),
   }
-  const reopen = () => {
-    const payload = loadProjectPayload(JSON.parse(JSON.stringify(timelineStateOf(getState()))))
-    dispatch({ type: 'LOAD_PROJECT', payload } as EditorAction)
+  const anything = () => {
+    const name = by.one(Object.keys(between) as (keyof typeof between)[])
+    story.push(name)
+    between[name]()
   }
-  nest()
+  anything()
+  become(WIDE)
   const there = by.one(OTHERS)
-  const formats = { first: seenIn(getState()), there: new Map<string, number[]>() }
-  const moved = new Set<string>()
-  const compare = (format: keyof typeof formats) => {
-    const now = seenIn(getState())
-    for (const [id, places] of formats[format])
-      if (!moved.has(id) && !areSeenAlike(places, now.get(id)))
-        return `${story.join(', ')}: ${id} in ${format}\n${places.map(Math.round)}\n${now.get(id)?.map(Math.round)}`
-    return null
-  }
+  const formats = { wide: seenIn(getState()), there: new Map<string, number[]>() }
   become(there)
+  const moved = new Set<string>()
   for (let i = 0; i < 1 + by.below(3); i++) {
     const { clip, compositionId } = by.one(clipsIn(getState()))
     const name = by.one(Object.keys(CHANGES))
-    const props = CHANGES[name]!(clip, by, getState())
     story.push(`${clip.id} (${clip.type}) ${name}`)
+    const props = CHANGES[name]!(clip, by, getState())
     apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, compositionId, props } }])
     if (name === 'moved' && clip.props?.isOnPicture) moved.add(clip.id)
   }
   for (const { clip } of clipsIn(getState())) if (moved.has(clip.parentClipId ?? '')) moved.add(clip.id)
   formats.there = seenIn(getState())
-  if (by.below(3) === 0) reopen()
-  if (by.below(3) === 0) become(by.one(OTHERS))
-  for (const [size, format] of [
-    [WIDE, 'first'],
-    [there, 'there'],
-    [WIDE, 'first'],
+  for (const [format, size] of [
+    ['wide', WIDE],
+    ['there', there],
+    ['wide', WIDE],
   ] as const) {
+    anything()
     become(size)
-    const fault = compare(format)
-    if (fault) return fault
+    const now = seenIn(getState())
+    for (const [id, places] of formats[format])
+      if (now.has(id) && !moved.has(id) && !areSeenAlike(places, now.get(id)))
+        return `${story.join(', ')}: ${id} in ${format}\n${places.map(Math.round)}\n${now.get(id)!.map(Math.round)}`
     // What a mark points at is the same in all formats.
-    formats[format] = seenIn(getState())
+    formats[format] = now
     if (format === 'there') moved.clear()
   }
   return null

@@ -8,6 +8,7 @@ import { drawnPicture, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import {
   type ClipProps,
   canvasOf,
+  clipEnd,
   type EditorState,
   type KeyframeMap,
   type MediaItem,
@@ -133,7 +134,10 @@ function tied(film: EditorState, by: Chance): EditorState {
   if (by.below(3) || free.length < 2) return film
   const one = by.one(free)
   if (by.below(2)) {
-    const leader = by.one(free.filter((other) => other !== one))
+    const isThere = ({ start, duration }: TimelineClip) =>
+      start <= one.start && clipEnd(one) <= start + duration
+    const leader = free.find((other) => other !== one && isThere(other))
+    if (!leader) return film
     return run(film, { type: 'SET_PARENT_CLIP', payload: { clipId: one.id, parentClipId: leader.id } })
   }
   const medium = film.media.find(({ id }) => id === one.mediaId)

@@ -1,6 +1,7 @@
+import { normalizeClipRect } from '@/common/frame'
 import { clipShapeSize, resolveGraphicComp } from '@/common/graphics'
 import { layOut, matrixOf, onFrame, pictureAt, throughMatrix } from '@/common/layout'
-import { canvasOf, type EditorState } from '@/common/project'
+import { canvasOf, type EditorState, type Point, type TimelineTrack } from '@/common/project'
 import { type ActiveClip, visibleClipsAt } from '@/common/timeline'
 import { titleHeight, titleWidth } from '@/common/titles'
 
@@ -19,22 +20,43 @@ export function seenIn(state: EditorState): Map<string, number[]> {
   const frame = canvasOf(state)
   const places = new Map<string, number[]>()
   const mediaById = new Map(state.media.map((item) => [item.id, item]))
-  const look = (clips: readonly ActiveClip[], time: number, tracks: EditorState['tracks']) => {
+  /** `around` leads from a place in a composition to where that is seen. */
+  const look = (
+    clips: readonly ActiveClip[],
+    time: number,
+    tracks: TimelineTrack[],
+    around = (at: Point) => at,
+  ) => {
     for (const clip of clips) {
       const scene = { ...frame, time, fps: state.fps, clips, tracks }
       const picture = clip.mediaItem || clip.type === 'precomp' ? pictureAt(clip, scene) : null
-      const { w, h } = boxOf(clip)
+      const own = boxOf(clip)
       const matrix = picture?.matrix ?? onFrame(clip, scene, matrixOf(layOut(clip, scene).steps, scene))
-      const { x0, y0, x1, y1 } = picture?.seen ?? { x0: -w / 2, y0: -h / 2, x1: w / 2, y1: h / 2 }
-      const corners = [x0, x1].flatMap((x) =>
-        [y0, y1].flatMap((y) => Object.values(throughMatrix(matrix, { x, y }))),
-      )
-      const { clipRect } = clip.props ?? {}
-      const box = clipRect ? Object.values(clipRect).map((side) => 10 * Number(side)) : []
-      const known = places.get(clip.id) ?? []
-      places.set(clip.id, [...known, ...corners, ...box])
+      const { x0, y0, x1, y1 } = picture?.seen ?? {
+        x0: -own.w / 2,
+        y0: -own.h / 2,
+        x1: own.w / 2,
+        y1: own.h / 2,
+      }
+      const at = (x: number, y: number) => around(throughMatrix(matrix, { x, y }))
+      const corners = [at(x0, y0), at(x1, y0), at(x1, y1), at(x0, y1)].flatMap(({ x, y }) => [x, y])
+      const add = (name: string, more: number[]) => places.set(name, [...(places.get(name) ?? []), ...more])
+      add(clip.id, corners)
+      const box = normalizeClipRect(clip.props?.clipRect)
+      if (box) {
+        const pixels = (x: number, y: number) => ({
+          x: (x / 100 - 0.5) * frame.width,
+          y: (y / 100 - 0.5) * frame.height,
+        })
+        const ends = [pixels(box.x, box.y), pixels(box.x + box.w, box.y + box.h)].map(around)
+        add(
+          `box of ${clip.id}`,
+          ends.flatMap(({ x, y }) => [x, y]),
+        )
+      }
+      const within = state.compositions.find(({ id }) => id === clip.compositionId)?.tracks ?? []
       for (const { clips, time } of clip.nested ?? [])
-        look(clips, time, state.compositions.find(({ id }) => id === clip.compositionId)!.tracks)
+        look(clips, time, within, ({ x, y }) => at(x / frame.width + 0.5, y / frame.height + 0.5))
     }
   }
   for (const time of [0.5, 1.4, 3.5, 6])
