@@ -2,6 +2,7 @@ import { generateId } from '@/common/basics'
 import { actionWith, changedAlone, type EditorAction, isHeld } from '@/common/editing'
 import { nextNumbered } from '@/common/names'
 import {
+  clipIs,
   type EditorState,
   inTimeOrder,
   isMainTrack,
@@ -106,11 +107,9 @@ export function filmBehind(state: EditorState, film: EditorState) {
     if (home) add(...clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: id, clip })))
     else {
       const position = isSound(track) ? now.tracks.length : above
-      const { volume = 100 } = film.trackControls[track.id] ?? {}
-      add(
-        actionWith('ADD_TRACK', { track: { ...track, id, name, clips }, position }),
-        actionWith('SET_TRACK_VOLUME', { trackId: id, volume }),
-      )
+      const { volume } = film.trackControls[track.id] ?? {}
+      add(actionWith('ADD_TRACK', { track: { ...track, id, name, clips }, position }))
+      if (volume !== undefined) add(actionWith('SET_TRACK_VOLUME', { trackId: id, volume }))
     }
     if (!isSound(track)) above = now.tracks.findIndex((one) => one.id === id)
   }
@@ -121,10 +120,9 @@ export function filmBehind(state: EditorState, film: EditorState) {
   if (isTurned) {
     const held = main.clips.filter(({ locked }) => locked)
     const gains = [main, own].flatMap(({ clips }, at) =>
-      clips.map(({ id: clipId, audio }) => ({
-        clipId,
-        gain: ((audio?.clipGain ?? 100) * levels[at]!) / 100,
-      })),
+      clips
+        .filter((clip) => levels[at] !== 100 && clipIs(clip, 'heard'))
+        .map(({ id: clipId, audio }) => ({ clipId, gain: ((audio?.clipGain ?? 100) * levels[at]!) / 100 })),
     )
     add(
       ...locking(held, false),
@@ -134,6 +132,6 @@ export function filmBehind(state: EditorState, film: EditorState) {
     )
   }
   const updates = { hidden: false, ...(isTurned && { muted: false }) }
-  add(actionWith('UPDATE_TRACK', { trackId: main.id, updates }))
+  if (main.hidden || (isTurned && main.muted)) add(actionWith('UPDATE_TRACK', { trackId: main.id, updates }))
   return { actions, names, begins }
 }
