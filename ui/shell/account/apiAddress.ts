@@ -20,15 +20,10 @@ export function authApiBaseUrl(): Promise<string> {
   return known
 }
 
-function resetAuthApiBaseUrl(): void {
-  known = undefined
-}
-
 /** Follows the account backend when it moves to another port. */
 export function watchAuthApiBaseUrl(): void {
   void authApiBaseUrl()
   globalThis.desktopApi?.zqapi?.onStatusEvent(({ baseUrl }) => {
-    resetAuthApiBaseUrl()
-    if (baseUrl) known = Promise.resolve(withoutSlashes(baseUrl))
+    known = baseUrl ? Promise.resolve(withoutSlashes(baseUrl)) : undefined
   })
 }

@@ -1,23 +1,16 @@
-import { type ClipboardEvent, type Ref, useEffect, useImperativeHandle, useRef } from 'react'
+import { type ClipboardEvent, useRef } from 'react'
 import { CODE_LENGTH, pastedCode } from './codeInput'
 
-export interface CodeBoxesHandle {
-  focus(index: number): void
-}
-
 interface CodeBoxesProps {
-  ref?: Ref<CodeBoxesHandle>
   digits: string[]
   disabled: boolean
   onChange: (digits: string[]) => void
   onComplete: (code: string) => void
 }
 
-export function CodeBoxes({ ref, digits, disabled, onChange, onComplete }: CodeBoxesProps) {
+export function CodeBoxes({ digits, disabled, onChange, onComplete }: CodeBoxesProps) {
   const boxes = useRef<(HTMLInputElement | null)[]>([])
   const focus = (index: number) => boxes.current[index]?.focus()
-  useImperativeHandle(ref, () => ({ focus }))
-  useEffect(() => boxes.current[0]?.focus(), [])
 
   const type = (index: number, text: string) => {
     // The newest character replaces the old one, on whichever side of it.
@@ -48,6 +41,7 @@ export function CodeBoxes({ ref, digits, disabled, onChange, onComplete }: CodeB
           }}
           type="text"
           inputMode="numeric"
+          autoFocus={index === 0}
           autoComplete={index === 0 ? 'one-time-code' : 'off'}
           aria-label={`Digit ${index + 1}`}
           disabled={disabled}

@@ -1,9 +1,9 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Button, DialogFooter, Spinner, useTask } from '@/ui/shell/kit'
 import { accountHome } from '../cloud'
 import { shownCode } from '../localCodes'
 import { authService } from '../service'
-import { CodeBoxes, type CodeBoxesHandle } from './CodeBoxes'
+import { CodeBoxes } from './CodeBoxes'
 import { CODE_LENGTH, maskEmail } from './codeInput'
 import { AccountScreen, ErrorLine, Hint } from './parts'
 
@@ -29,7 +29,7 @@ export interface VerifyEmailDialogProps {
 export function VerifyEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialogProps) {
   const [digits, setDigits] = useState(EMPTY)
   const [countdown, setCountdown] = useCountdown()
-  const boxes = useRef<CodeBoxesHandle>(null)
+  const [tries, setTries] = useState(0)
   const verify = useTask(({ message }) => message || 'Invalid verification code. Please try again.')
   const resend = useTask(({ status, message }) =>
     status === 429 || message?.includes('Daily resend limit')
@@ -38,8 +38,7 @@ export function VerifyEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialo
   )
   const startOver = () => {
     setDigits(EMPTY)
-    // The boxes are still disabled in this moment.
-    setTimeout(() => boxes.current?.focus(0))
+    setTries((count) => count + 1)
   }
 
   const submit = async (code: string) => {
@@ -88,7 +87,8 @@ export function VerifyEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialo
       )}
       <ErrorLine>{verify.error || resend.error}</ErrorLine>
       <CodeBoxes
-        ref={boxes}
+        // With new boxes the first one has the focus again.
+        key={tries}
         digits={digits}
         disabled={verify.busy}
         onChange={(next) => {
