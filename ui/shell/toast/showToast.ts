@@ -17,7 +17,7 @@ const STYLES = `
   backdrop-filter: blur(12px); box-shadow: var(--shadow-float);
   animation: gt-slideIn 520ms cubic-bezier(0.2, 0.8, 0.2, 1) }
 .gt-toast.gt-leaving { animation: gt-slideOut ${LEAVE_MS}ms ease-in forwards }
-.gt-toast svg { flex: none; width: 18px; height: 18px }
+.gt-toast svg { flex: none; width: 18px; height: 18px; fill: none; stroke-width: 2; stroke-linecap: round; stroke-linejoin: round }
 .gt-text { min-width: 0; flex: 1; overflow-wrap: anywhere; white-space: pre-line; user-select: text }
 .gt-toast button { flex: none; height: 24px; padding: 0 8px; border: 0; border-radius: 12px; background: none;
   color: var(--color-muted); font: 500 12px/24px var(--font-sans) }
@@ -118,20 +118,7 @@ export function showToast(message: string, kind: ToastKind, duration: number, ac
   toast.style.background = `linear-gradient(${look.tint}, ${look.tint}), color-mix(in srgb, var(--color-surface-2) 94%, transparent)`
   toast.style.borderColor = look.edge
 
-  const icon = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
-  const attributes = {
-    viewBox: '0 0 24 24',
-    fill: 'none',
-    stroke: look.iconColor,
-    'stroke-width': '2',
-    'stroke-linecap': 'round',
-    'stroke-linejoin': 'round',
-    'aria-hidden': 'true',
-  }
-  for (const [name, value] of Object.entries(attributes)) icon.setAttribute(name, value)
-  const path = document.createElementNS('http://www.w3.org/2000/svg', 'path')
-  path.setAttribute('d', look.icon)
-  icon.append(path)
+  toast.innerHTML = `<svg viewBox="0 0 24 24" aria-hidden="true" stroke="${look.iconColor}"><path d="${look.icon}"/></svg>`
 
   const text = document.createElement('span')
   text.className = 'gt-text'
@@ -140,7 +127,7 @@ export function showToast(message: string, kind: ToastKind, duration: number, ac
   close.setAttribute('aria-label', 'Schließen')
   close.title = 'Schließen'
   const further = action ? [actionButton(action, toast)] : look.copies ? [copyButton(message)] : []
-  toast.append(icon, text, ...further, close)
+  toast.append(text, ...further, close)
   const container = toastContainer()
   // What happens again is said once more, not once beside itself.
   for (const shown of [...container.children] as HTMLElement[])
