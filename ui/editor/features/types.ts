@@ -58,7 +58,7 @@ export type InspectorSection = InspectorPlace & {
   /** By which it is found, its title among them; where it holds several, those of each, begun by its title. */
   words: string | readonly string[]
   /** With several clips chosen it changes the shown one alone, and says so. */
-  ofOne?: true
+  ofOne?: boolean
   /** Changes no clip: a locked one leaves it open. */
   ofProject?: true
   /** Is told in which tab it stands. */

@@ -106,30 +106,6 @@ export function WindowMenu() {
   )
 }
 
-interface DialogItem {
-  label: string
-  icon: string
-  dialog: EditorDialog
-  hint?: string
-}
-
-const PROJECT_ITEMS: readonly DialogItem[] = [
-  { label: 'Canvas-Einstellungen', icon: 'settings', dialog: 'CanvasSettings' },
-  { label: 'Compositions verwalten', icon: 'layers', dialog: 'CompositionManager' },
-  { label: 'Pre-Compose', icon: 'layers', dialog: 'PreCompose' },
-  { label: 'Multicam-Sequenz', icon: 'video', dialog: 'MulticamSetup' },
-]
-
-const PUBLISH_ITEMS: readonly DialogItem[] = [
-  { label: 'Veröffentlichen', icon: 'upload', dialog: 'Publish' },
-  { label: 'Batch-Veröffentlichung', icon: 'upload', dialog: 'BatchPublish' },
-]
-
-const MEDIA_ITEMS: readonly DialogItem[] = [
-  { label: 'Medien neu verknüpfen', icon: 'link', dialog: 'RelinkMedia' },
-  { label: 'Ingest-Einstellungen', icon: 'settings', dialog: 'IngestSettings' },
-]
-
 export interface MainMenuProps {
   onBackToDashboard: () => void
   onExport?: () => void
@@ -140,8 +116,8 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
   const transparencyGrid = useEditorSelector((state) => state.transparencyGrid)
 
   const entries = (): MenuEntry[] => {
-    const item = ({ label, icon, dialog, hint }: DialogItem): MenuEntry =>
-      editorDialogs()[dialog] ? { label, icon, hint, onSelect: () => editor[`setShow${dialog}`](true) } : null
+    const item = (label: string, icon: string, dialog: EditorDialog, hint?: string): MenuEntry =>
+      editorDialogs()[dialog] && menuItem(label, icon, () => editor[`setShow${dialog}`](true), { hint })
     /** A section without entries has no heading either. */
     const section = (heading: string, items: MenuEntry[]): MenuEntry[] =>
       items.some(Boolean) ? [{ heading }, ...items, 'divider'] : []
@@ -149,34 +125,35 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
       ...section('Datei', [
         menuItem('Speichern', 'save', () => void editor.saveProject(), { hint: keyOf('file.save') }),
         menuItem('Speichern unter…', 'save', editor.saveProjectAs, { hint: keyOf('file.saveAs') }),
-        item({ label: 'Projekt-Manager', icon: 'folder', dialog: 'ProjectManager' }),
-        item({ label: 'Gemeinsam bearbeiten…', icon: 'group', dialog: 'Collaboration' }),
-        onExport && { label: 'Exportieren', icon: 'export', hint: keyOf('file.export'), onSelect: onExport },
-        item({ label: 'Render Queue', icon: 'format_list_numbered', dialog: 'RenderQueue' }),
+        item('Projekt-Manager', 'folder', 'ProjectManager'),
+        item('Gemeinsam bearbeiten…', 'group', 'Collaboration'),
+        onExport && menuItem('Exportieren', 'export', onExport, { hint: keyOf('file.export') }),
+        item('Render Queue', 'format_list_numbered', 'RenderQueue'),
       ]),
-      ...section('Projekt', PROJECT_ITEMS.map(item)),
+      ...section('Projekt', [
+        item('Canvas-Einstellungen', 'settings', 'CanvasSettings'),
+        item('Compositions verwalten', 'layers', 'CompositionManager'),
+        item('Pre-Compose', 'layers', 'PreCompose'),
+        item('Multicam-Sequenz', 'video', 'MulticamSetup'),
+      ]),
       ...section('Werkzeuge', [
-        item({
-          label: 'Suchen & Ersetzen',
-          icon: 'search',
-          dialog: 'FindReplace',
-          hint: keyOf('timeline.findReplace'),
-        }),
-        item({ label: 'Tone-Generator', icon: 'audio', dialog: 'ToneGenerator' }),
+        item('Suchen & Ersetzen', 'search', 'FindReplace', keyOf('timeline.findReplace')),
+        item('Tone-Generator', 'audio', 'ToneGenerator'),
         menuItem('Transparenz-Raster', 'grid', () => editor.dispatch({ type: 'TOGGLE_TRANSPARENCY_GRID' }), {
           checked: transparencyGrid,
         }),
       ]),
-      ...section('Veröffentlichung', PUBLISH_ITEMS.map(item)),
-      ...section('Medien', MEDIA_ITEMS.map(item)),
-      item({ label: 'Einstellungen', icon: 'settings', dialog: 'Settings' }),
-      item({
-        label: 'Tastatur-Shortcuts',
-        icon: 'info',
-        dialog: 'KeyboardShortcuts',
-        hint: keyOf('view.keyboardShortcuts'),
-      }),
-      { label: 'Zurück zum Dashboard', icon: 'home', onSelect: onBackToDashboard },
+      ...section('Veröffentlichung', [
+        item('Veröffentlichen', 'upload', 'Publish'),
+        item('Batch-Veröffentlichung', 'upload', 'BatchPublish'),
+      ]),
+      ...section('Medien', [
+        item('Medien neu verknüpfen', 'link', 'RelinkMedia'),
+        item('Ingest-Einstellungen', 'settings', 'IngestSettings'),
+      ]),
+      item('Einstellungen', 'settings', 'Settings'),
+      item('Tastatur-Shortcuts', 'info', 'KeyboardShortcuts', keyOf('view.keyboardShortcuts')),
+      menuItem('Zurück zum Dashboard', 'home', onBackToDashboard),
     ]
   }
   return <MenuButton icon="settings" title="Einstellungen" menuWidth={260} entries={entries} />

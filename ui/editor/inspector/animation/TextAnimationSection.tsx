@@ -129,11 +129,9 @@ function AnimationSection({ textMode }: { textMode: boolean }) {
 export const TextAnimationSection = () => <AnimationSection textMode />
 export const ShapeAnimationSection = () => <AnimationSection textMode={false} />
 
-const KIND_NAMES = new Map<string, string>(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]))
-
 /** The same for pictures, in a tab for each kind. */
 export const PictureAnimationSection = ({ tab: kind = 'einblenden' }: { tab?: string }) => (
-  <CardSection title={KIND_NAMES.get(kind)} tab={kind}>
+  <CardSection title={KINDS.find(({ id }) => id === kind)?.label} tab={kind}>
     {(search) => <PresetGrid kind={kind} search={search} />}
   </CardSection>
 )

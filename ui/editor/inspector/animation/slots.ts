@@ -7,6 +7,7 @@ import {
   findAnimationPreset,
   LOOP_ANIMATION_PRESETS,
 } from '@/common/animations'
+import { without } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 
 export type AnimationSlot = keyof ClipAnimation
@@ -23,21 +24,17 @@ const COMBO = { slot: 'combo' as const, presets: COMBO_ANIMATION_PRESETS }
 const kindOf = (kind: string) => KINDS[kind] ?? COMBO
 export const slotOf = (kind: string): AnimationSlot => kindOf(kind).slot
 
-/** The clip's animation with one slot filled or emptied. A way in and out at once leaves no room for single ones. */
+/** A way in and out at once leaves no room for single ones. */
+const GIVES_WAY = { in: ['combo'], out: ['combo'], loop: [], combo: ['in', 'out'] }
+
+/** The clip's animation with one slot filled or emptied. */
 export function withSlot(
   animation: ClipAnimation | undefined,
   slot: AnimationSlot,
   value: ClipLoopAnimation | null,
 ): ClipAnimation {
-  const { [slot]: _, ...rest } = animation ?? {}
-  if (!value) return rest
-  if (slot === 'combo') {
-    const { in: __, out: ___, ...others } = rest as ClipAnimation
-    return { ...others, combo: value }
-  }
-  if (slot === 'loop') return { ...rest, loop: value }
-  const { combo: ____, ...others } = rest as ClipAnimation
-  return { ...others, [slot]: value }
+  if (!value) return without({ ...animation }, [slot])
+  return { ...without({ ...animation }, GIVES_WAY[slot]), [slot]: value }
 }
 
 export function presetsFor(kind: string, search: string): readonly CatalogPreset[] {

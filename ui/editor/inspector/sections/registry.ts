@@ -229,15 +229,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     Object.entries(tabs).flatMap(([tab, sections]) =>
       Object.entries(sections).map(
         ([id, [Section, words, clipTypes]]) =>
-          ({
-            id,
-            category,
-            tab,
-            words,
-            clipTypes,
-            Section,
-            ...(OF_ONE.has(id) && { ofOne: true }),
-          }) as InspectorSection,
+          ({ id, category, tab, words, clipTypes, Section, ofOne: OF_ONE.has(id) }) as InspectorSection,
       ),
     ),
   ),
