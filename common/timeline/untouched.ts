@@ -11,6 +11,7 @@ import {
   type MediaItem,
   OF_OTHER_FORMATS,
   type TimelineClip,
+  UNMOVED,
 } from '@/common/project'
 
 const EDGES: readonly ClipFieldName[] = clipFieldsWhere('of', 'start', 'end')
@@ -73,7 +74,7 @@ const isUnseenQuality = (quality: object) =>
 const isTakenBack = (key: string, value: unknown): boolean =>
   isEmpty(value) ||
   UNCUT[key] === value ||
-  (key === 'fitMode' && value === 'contain') ||
+  UNMOVED[key] === value ||
   (key === 'simpleColor' && isNeutral(value)) ||
   UNSEEN.has(key) ||
   (key === 'quality' && isUnseenQuality(value as object)) ||

@@ -10,30 +10,9 @@ import {
   type KeyframeMap,
   type MediaItem,
   type TimelineClip,
+  UNMOVED,
 } from '@/common/project'
-import { FREE_LINES } from '@/common/titles'
 
-/** What a clip has of its own in each format, and how it is where nobody has chosen it. */
-export const OWN: ClipProps = {
-  scale: 100,
-  posX: 0,
-  posY: 0,
-  anchorX: 0,
-  anchorY: 0,
-  responsive: undefined,
-  responsivePin: undefined,
-  fitMode: 'contain',
-  fitX: 50,
-  fitY: 50,
-  splitLayout: 'none',
-  cropX: 0,
-  cropY: 0,
-  cropW: 100,
-  cropH: 100,
-  clipRect: undefined,
-  ...FREE_LINES,
-  textBoxWidth: undefined,
-}
 const WAYS = ['scale', 'posX', 'posY', 'shape.width', 'shape.height'] as const
 const CROP = ['cropTop', 'cropRight', 'cropBottom', 'cropLeft', 'frameAspect'] as const
 const WORDS = ['text', 'fontSize', 'fontFamily', 'fontWeight', 'letterSpacing', 'textTransform'] as const
@@ -68,7 +47,7 @@ export function shownOf(
 
 export function lookOf(clip: TimelineClip, medium: MediaItem | undefined, frame: Size): Look {
   const { props = {}, keyframes = {}, type } = clip
-  const own = Object.keys(OWN).filter((name) => (props[name] ?? OWN[name]) !== OWN[name])
+  const own = Object.keys(UNMOVED).filter((name) => (props[name] ?? UNMOVED[name]) !== UNMOVED[name])
   return {
     frame,
     props: {
@@ -92,7 +71,7 @@ export function withLook(
     ...clip,
     props: {
       ...props,
-      ...pick(OWN, Object.keys(props)),
+      ...pick(UNMOVED, Object.keys(props)),
       ...own,
       // Whatever is put into a part of the frame loses its crop.
       ...(isPart(own) !== isPart(props) && {

@@ -1,7 +1,7 @@
 import { clipAudioOf } from '@/common/audio'
 import { mapValues } from '@/common/basics'
 import { onSamePictures, pieceOf, sourceWaysOf, withEdges } from '@/common/editing'
-import { dropFields, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
+import { dropFields, isSameTime, seenProps, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { isEqual } from './flatten'
 import { type Then, takeBack } from './values'
@@ -64,6 +64,8 @@ export function takeBackClip(
   }
 }
 
+const workOn = (clip: PlacedClip) => ({ ...withoutSpan(clip), props: seenProps(clip.props), onTrack: '' })
+
 /** Whether somebody has worked on a clip, and not only moved or cut it. */
 export const isWorkedOn = (made: PlacedClip, here: PlacedClip): boolean =>
-  !isEqual({ ...withoutSpan(made), onTrack: '' }, { ...withoutSpan(here), onTrack: '' })
+  !isEqual(workOn(made), workOn(here))

@@ -10,6 +10,7 @@ import {
   findClip,
   holdsSounds,
   isMainTrack,
+  seenProps,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -55,14 +56,12 @@ function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
 
 const FILMED = ['duration', 'mediaId', 'inPoint', ...clipFieldsWhere('of', 'inside')] as const
 
+const filmedOf = (clip: TimelineClip) => ({ ...pick(clip, FILMED), props: seenProps(clip.props) })
+
 /** Whether a clip can have its film: others may have changed, locked or deleted it while that was rendered. */
 export function isAsFilmed({ tracks }: EditorState, clip: TimelineClip): boolean {
   const now = findClip(tracks, clip.id)
-  return (
-    now !== undefined &&
-    !isHeld(now.track, now.clip) &&
-    valuesEqual(pick(now.clip, FILMED), pick(clip, FILMED))
-  )
+  return now !== undefined && !isHeld(now.track, now.clip) && valuesEqual(filmedOf(now.clip), filmedOf(clip))
 }
 
 /** Its film shows nothing but the clip, so such an effect would find nothing. */
