@@ -143,7 +143,7 @@ interface Order extends Omit<Finishing, 'project'> {
   projectName?: string | null
   runId: string
   done: ProjectWork
-  thumbnailRequest?: { file?: string } | null
+  thumbnailRequest?: { file?: string; atS?: number } | null
 }
 
 /** Finishes and renders a film that was left for later, as it stands by now. */
@@ -157,7 +157,7 @@ export async function finishProject(
   const unapplied: string[] = []
   const thumbnail =
     thumbnailRequest && video
-      ? await writeThumbnail(video, thumbnailRequest.file, { ...finished, unapplied })
+      ? await writeThumbnail(video, thumbnailRequest, { ...finished, unapplied })
       : null
   return { ...finished, unapplied, thumbnail }
 }

@@ -13,7 +13,7 @@ test('a thumbnail that a plan calls cover.jpg is one, beside that of an earlier 
     },
   })
   const told: Record<'report' | 'unapplied', string[]> = { report: [], unapplied: [] }
-  const made = await writeThumbnail({ outputPath: '/p/Renders/film.mp4' }, 'cover.jpg', told)
+  const made = await writeThumbnail({ outputPath: '/p/Renders/film.mp4' }, { file: 'cover.jpg' }, told)
   expect(told).toEqual({ report: [expect.stringMatching(/cover\D+2\D*\.jpg/)], unapplied: [] })
   expect(made!.path).toMatch(/cover\D+2\D*\.jpg$/)
   expect(files.get(made!.path)).toEqual(await jpeg.arrayBuffer())

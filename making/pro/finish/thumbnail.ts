@@ -7,9 +7,9 @@ import { canvasRasterize } from '@/making/research'
 
 const AT_S = 1
 
-async function thumbnailOf(videoPath: string, extension: string) {
+async function thumbnailOf(videoPath: string, extension: string, atS: number) {
   const { extractFrame } = desktop().ffmpegEncodeAPI
-  const frame = await extractFrame(videoPath, { atS: AT_S })
+  const frame = await extractFrame(videoPath, { atS })
   // A film may be over by then.
   const found = frame.success && frame.base64 ? frame : await extractFrame(videoPath, { position: 'first' })
   if (!found.success || !found.base64) throw new Error((!found.success && found.error) || 'kein Bild gelesen')
@@ -23,7 +23,7 @@ async function thumbnailOf(videoPath: string, extension: string) {
 /** Writes a picture of a film beside it, under a name of its own, and tells the user of it or why there is none. */
 export async function writeThumbnail(
   { outputPath }: Pick<RenderedVideo, 'outputPath'>,
-  wished: string | undefined,
+  { file: wished, atS = AT_S }: { file?: string; atS?: number },
   { report, unapplied }: { report: string[]; unapplied: string[] },
 ): Promise<{ path: string } | null> {
   const file = (wished || 'thumbnail.png').replace(/[\\/]/g, '_')
@@ -34,7 +34,10 @@ export async function writeThumbnail(
     // The picture of an earlier film stays that film's.
     const isTaken = async (name: string) => (await fs.exists(`${folder}/${name}`)).exists
     const name = await findFreeName(base!, isTaken, { extension })
-    const written = await fs.writeFile(`${folder}/${name}`, (await thumbnailOf(outputPath, extension)).buffer)
+    const written = await fs.writeFile(
+      `${folder}/${name}`,
+      (await thumbnailOf(outputPath, extension, atS)).buffer,
+    )
     if (!written.success) throw new Error(written.error || 'nicht gespeichert')
     report.push(`Thumbnail: „${name}“ liegt neben dem Film`)
     return { path: `${folder}/${name}` }

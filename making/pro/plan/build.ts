@@ -138,7 +138,9 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
     actions = actions.filter(({ type }) => type === 'ADD_MEDIA' || type === 'UPDATE_MEDIA')
     state = reduced(whole, actions)
     add(laid.actions)
-    lowering = { ...cut, begins, duckingRequest }
+    // Of the film's own pictures.
+    const thumbnailRequest = cut.thumbnailRequest && { ...cut.thumbnailRequest, atS: begins + 1 }
+    lowering = { ...cut, begins, duckingRequest, thumbnailRequest }
   }
   add(musicToTheEnd(before, state))
   const isOfRun = ({ id, runId }: TimelineClip) => runId !== undefined || !old.has(id)

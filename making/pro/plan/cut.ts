@@ -10,7 +10,7 @@ import { withChosenMusic } from './chosenMusic'
 import { findInserts, slotsOf, withReasons } from './inserts'
 import type { Cut, Laying } from './laying'
 import type { Material } from './material'
-import { listed, marked, type RunProject, reduced } from './project'
+import { marked, type RunProject, reduced } from './project'
 import { findSounds, musicPlacedNote } from './sounds'
 import type { RunPlanInput } from './types'
 
@@ -86,11 +86,9 @@ export async function layCut(
 
   const inserts = await findInserts({
     plan: planReady,
-    text,
     assets,
-    state: reduced(started, listed(started, material.actions)),
+    state: cut.state,
     talk: sources[0],
-    isUpright: material.isUpright,
     projectPath,
     onStatus,
     signal,

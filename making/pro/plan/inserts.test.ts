@@ -7,10 +7,8 @@ const plan = { instruction: 'Format: 9:16', outside_clips: [{ name: 'Hafen', que
 const findWith = (failure: Error) =>
   findInserts({
     plan,
-    text: plan.instruction,
     projectPath: '/p',
     state: project([]),
-    isUpright: true,
     assets: { resolveOutsideClips: () => Promise.reject(failure) },
   })
 

@@ -94,8 +94,6 @@ export interface Material {
   actions: EditorAction[]
   sources: MediaItem[]
   narration: MediaItem | null
-  /** One of the new videos stands upright. */
-  isUpright: boolean
 }
 
 interface Surroundings extends Omit<AssetSearch, 'existing'> {
@@ -157,7 +155,6 @@ export async function importMaterial(
     actions: [...imports, ...(voice ? [voice] : [])].flatMap(listing),
     sources: imports.map(({ item }) => item),
     narration: voice?.item ?? null,
-    isUpright: imports.some(({ item, isNew }) => isNew && (item.height ?? 0) > (item.width ?? 0)),
   }
 }
 

@@ -95,7 +95,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
       })
   report.push(...(finished?.report ?? []))
   const { video = null, videoError = null } = finished ?? {}
-  const thumbnail = wished && video ? await writeThumbnail(video, wished.file, { report, unapplied }) : null
+  const thumbnail = wished && video ? await writeThumbnail(video, wished, { report, unapplied }) : null
   return {
     projectPath,
     projectId: project.projectId,

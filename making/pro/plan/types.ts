@@ -1,4 +1,4 @@
-import type { OwnClip } from '@/common/plan'
+import type { OwnClip, PlanLowering } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import type { SpokenWord } from '@/making/pro/captions'
 import type { SharpEntry } from '@/making/pro/finish/sharp'
@@ -83,7 +83,8 @@ export interface RunPlanInput {
 export type CutDone = Pick<
   RunPlanResult,
   'projectPath' | 'projectId' | 'captionRequest' | 'shouldExport' | 'appliedCount'
-> & { thumbnailRequest: { file: string } | null }
+> &
+  Pick<PlanLowering, 'thumbnailRequest'>
 
 export interface RunPlanResult {
   projectPath: string
