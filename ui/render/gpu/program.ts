@@ -10,7 +10,7 @@ export class GLError extends Error {
 
 type Gl = WebGL2RenderingContext
 
-function shader(gl: Gl, type: number, source: string): WebGLShader {
+export function compileShader(gl: Gl, type: number, source: string): WebGLShader {
   const made = gl.createShader(type)
   if (!made) throw new GLError('createShader failed')
   gl.shaderSource(made, source)
@@ -24,6 +24,7 @@ function shader(gl: Gl, type: number, source: string): WebGLShader {
 /** A linked program that knows its uniforms by name; those that it doesn't use are skipped. */
 export class Program {
   private readonly places = new Map<string, WebGLUniformLocation | null>()
+  private pictures: readonly string[] | undefined
 
   constructor(
     private readonly gl: Gl,
@@ -47,6 +48,18 @@ export class Program {
   mat4 = (name: string, value: readonly number[]) =>
     this.gl.uniformMatrix4fv(this.at(name), false, value as number[])
 
+  /** The pictures that it reads beside `u_texture`. */
+  get samplers(): readonly string[] {
+    const { gl, program } = this
+    this.pictures ??= Array.from(
+      { length: gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS) },
+      (_, i) => gl.getActiveUniform(program, i)!,
+    )
+      .filter(({ name, type }) => type === gl.SAMPLER_2D && name !== 'u_texture')
+      .map(({ name }) => name)
+    return this.pictures
+  }
+
   texture(name: string, unit: number, texture: WebGLTexture | null) {
     this.gl.activeTexture(this.gl.TEXTURE0 + unit)
     this.gl.bindTexture(this.gl.TEXTURE_2D, texture)
@@ -54,14 +67,24 @@ export class Program {
   }
 }
 
-export function buildProgram(gl: Gl, vertex: string, fragment: string): Program {
+export function linkProgram(gl: Gl, ...stages: readonly WebGLShader[]): Program {
   const program = gl.createProgram()
-  const stages = [shader(gl, gl.VERTEX_SHADER, vertex), shader(gl, gl.FRAGMENT_SHADER, fragment)]
   for (const stage of stages) gl.attachShader(program, stage)
   gl.linkProgram(program)
-  for (const stage of stages) gl.deleteShader(stage)
   if (gl.getProgramParameter(program, gl.LINK_STATUS) || gl.isContextLost()) return new Program(gl, program)
   const log = gl.getProgramInfoLog(program) ?? ''
   gl.deleteProgram(program)
   throw new GLError(`program link failed: ${log}`)
+}
+
+export function buildProgram(gl: Gl, vertex: string, fragment: string): Program {
+  const stages = [
+    compileShader(gl, gl.VERTEX_SHADER, vertex),
+    compileShader(gl, gl.FRAGMENT_SHADER, fragment),
+  ]
+  try {
+    return linkProgram(gl, ...stages)
+  } finally {
+    for (const stage of stages) gl.deleteShader(stage)
+  }
 }

@@ -1,6 +1,7 @@
 import { mayFail } from '@/common/basics'
 import type { EffectParams } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
+import type { Program } from './program'
 import { FRAGMENT_HEAD, PASSTHROUGH_SHADER, Programs } from './programs'
 import { getGlEffectDefinition } from './registry'
 import { Samplers } from './samplers'
@@ -13,7 +14,7 @@ import {
   fillTexture,
   type RenderTarget,
 } from './targets'
-import type { GlEffectInputs, TextureSource } from './types'
+import type { GlEffectInputs, GlEffectUniform, TextureSource } from './types'
 import { uniformValue } from './uniformValues'
 
 type Canvas = HTMLCanvasElement | OffscreenCanvas
@@ -60,7 +61,7 @@ export class GLRenderer {
   effectCount = 0
 
   private readonly programs: Programs
-  private readonly passthrough: WebGLProgram | null
+  private readonly passthrough: Program | null
   private readonly quad: ReturnType<typeof createQuad>
   private readonly uprightQuad: ReturnType<typeof createQuad>
   private read: RenderTarget | null = null
@@ -86,7 +87,7 @@ export class GLRenderer {
     this.programs = new Programs(gl)
     this.passthrough = this.programs.getOrCompile('__passthrough', PASSTHROUGH_SHADER)
     this.videoTexture = createTexture(gl)
-    this.samplers = new Samplers(gl, this.programs)
+    this.samplers = new Samplers(gl)
     console.log('[GLRenderer] Initialized WebGL2 context')
   }
 
@@ -250,38 +251,47 @@ export class GLRenderer {
     const program = this.getOrCompileProgram(effectId, definition.fragmentShader)
     if (!program) return false
     const { gl } = this
-    const at = (name: string) => this.programs.locationOf(program, name)
-    this.programs.activate(program)
-    gl.uniform2f(at('u_resolution'), this.width, this.height)
-    gl.uniform1f(at('u_time'), time + (instance.headStart ?? 0))
-    gl.uniform1f(at('u_scale'), inputs.scale ?? 1)
+    program.activate()
+    gl.uniform2f(program.at('u_resolution'), this.width, this.height)
+    program.float('u_time', time + (instance.headStart ?? 0))
+    program.float('u_scale', inputs.scale ?? 1)
     for (const name of ['inFrame', 'ownFrame'] as const) {
       const { x, y, width, height } = inputs[name] ?? { x: 0, y: 0, width: 1, height: 1 }
-      gl.uniform4f(at(`u_${name}`), x, y, width, height)
+      gl.uniform4f(program.at(`u_${name}`), x, y, width, height)
     }
     for (const uniform of definition.uniforms) {
       const value = uniformValue(uniform, instance, time)
-      if (value !== undefined) this.programs.setUniform(program, uniform, value)
+      if (value !== undefined) this.setUniform(program, uniform, value)
     }
     for (const { name, make } of definition.textures ?? [])
       this.setPicture(name, make((instance.params ?? {}) as EffectParams, inputs))
 
     const passes = definition.multiPass ? definition.passCount || 1 : 1
-    const readsBefore = this.programs.samplersOf(program).includes('u_before')
+    const readsBefore = program.samplers.includes('u_before')
     const textures = readsBefore ? { u_before: this.keepPicture() } : undefined
     for (let pass = 0; pass < passes; pass++) {
-      this.programs.activate(program)
-      if (passes > 1) gl.uniform1i(at('u_direction'), pass)
+      program.activate()
+      if (passes > 1) program.int('u_direction', pass)
       this.renderPass(program, textures)
     }
     return true
   }
 
+  private setUniform(program: Program, { name, type }: GlEffectUniform, value: number | number[]) {
+    const { gl } = this
+    const place = program.at(name)
+    if (type === 'int') gl.uniform1i(place, Number(value))
+    else if (typeof value === 'number') gl.uniform1f(place, value)
+    else if (type === 'vec2') gl.uniform2fv(place, value)
+    else if (type === 'vec3') gl.uniform3fv(place, value)
+    else gl.uniform1fv(place, value)
+  }
+
   /** Draws the read target through a program into the other one, which is then the one to read. */
-  renderPass(program: WebGLProgram, textures: Record<string, WebGLTexture> = {}) {
+  renderPass(program: Program, textures: Record<string, WebGLTexture> = {}) {
     const { gl, read, write } = this
     if (!read || !write) return
-    this.programs.activate(program)
+    program.activate()
     gl.bindFramebuffer(gl.FRAMEBUFFER, write.fb)
     gl.viewport(0, 0, this.width, this.height)
     this.samplers.bind(program, textures)
@@ -309,15 +319,13 @@ export class GLRenderer {
   /** Draws a texture into whatever is bound. */
   renderTexture(texture: WebGLTexture) {
     if (!this.passthrough) return
-    this.programs.activate(this.passthrough)
+    this.passthrough.activate()
     this.drawQuad(this.passthrough, texture)
   }
 
-  private drawQuad(program: WebGLProgram, texture: WebGLTexture) {
+  private drawQuad(program: Program, texture: WebGLTexture) {
     const { gl } = this
-    gl.activeTexture(gl.TEXTURE0)
-    gl.bindTexture(gl.TEXTURE_2D, texture)
-    gl.uniform1i(this.programs.locationOf(program, 'u_texture'), 0)
+    program.texture('u_texture', 0, texture)
     gl.bindVertexArray((this.isUpright ? this.uprightQuad : this.quad).vao)
     gl.drawElements(gl.TRIANGLES, 6, gl.UNSIGNED_SHORT, 0)
   }

@@ -1,4 +1,4 @@
-import type { Programs } from './programs'
+import type { Program } from './program'
 import { createTexture, fillTexture } from './targets'
 import type { TextureSource } from './types'
 
@@ -7,10 +7,7 @@ export class Samplers {
   private readonly pictures = new Map<string, { texture: WebGLTexture; isFilled: boolean }>()
   private readonly noPicture: WebGLTexture
 
-  constructor(
-    private readonly gl: WebGL2RenderingContext,
-    private readonly programs: Programs,
-  ) {
+  constructor(private readonly gl: WebGL2RenderingContext) {
     this.noPicture = createTexture(gl)
     fillTexture(gl, this.noPicture, { width: 1, height: 1, data: new Uint8ClampedArray(4) })
   }
@@ -26,16 +23,13 @@ export class Samplers {
   }
 
   /** For one pass of a program; `textures` go first. A shader reads from `u_has…` whether there is one. */
-  bind(program: WebGLProgram, textures: Readonly<Record<string, WebGLTexture>>) {
-    const { gl, programs } = this
-    for (const [i, name] of programs.samplersOf(program).entries()) {
+  bind(program: Program, textures: Readonly<Record<string, WebGLTexture>>) {
+    for (const [i, name] of program.samplers.entries()) {
       const picture = this.pictures.get(name)
       const texture = textures[name] ?? (picture?.isFilled ? picture.texture : null)
-      gl.activeTexture(gl.TEXTURE1 + i)
-      gl.bindTexture(gl.TEXTURE_2D, texture ?? this.noPicture)
-      gl.uniform1i(programs.locationOf(program, name), 1 + i)
+      program.texture(name, 1 + i, texture ?? this.noPicture)
       const has = name.replace(/^u_(.)/, (_, first: string) => `u_has${first.toUpperCase()}`)
-      gl.uniform1i(programs.locationOf(program, has), texture ? 1 : 0)
+      program.int(has, Boolean(texture))
     }
   }
 
