@@ -1,5 +1,7 @@
+import { sum } from '@/common/basics'
 import { parseSvgPathData, svgPathData } from '@/common/graphics'
 import type { Point } from '@/common/project'
+import { curvePoints } from './modifiers/curve'
 import { isCommand, parsePathSegments, tokensOf, withoutFillRule } from './pathText'
 
 /** The pieces of a path, each from its own move on. */
@@ -20,34 +22,15 @@ export function splitSubpaths(path: string): string[] {
 const CHORDS = { C: 16, Q: 8 } as const
 
 function curveLength(points: readonly Point[], chords: number): number {
-  const [from, a, b, c] = points as [Point, Point, Point, Point?]
-  const pointAt = (u: number): Point => {
-    const v = 1 - u
-    const weights = c ? [v ** 3, 3 * v * v * u, 3 * v * u * u, u ** 3] : [v * v, 2 * v * u, u * u]
-    const list = c ? [from, a, b, c] : [from, a, b]
-    return list.reduce((sum, { x, y }, i) => ({ x: sum.x + x * weights[i]!, y: sum.y + y * weights[i]! }), {
-      x: 0,
-      y: 0,
-    })
-  }
-  let length = 0
-  let last = from
-  for (let i = 1; i <= chords; i++) {
-    const next = pointAt(i / chords)
-    length += Math.hypot(next.x - last.x, next.y - last.y)
-    last = next
-  }
-  return length
+  const places = [points[0]!, ...curvePoints(points, chords)]
+  return sum(places.slice(1).map(({ x, y }, i) => Math.hypot(x - places[i]!.x, y - places[i]!.y)))
 }
 
 export function measurePathLength(path: string): number {
-  const length = parsePathSegments(path).reduce((sum, { type, points }) => {
-    if (type === 'M') return sum
-    if (type === 'C' || type === 'Q') return sum + curveLength(points, CHORDS[type])
-    const [from, to] = points as [Point, Point]
-    return sum + Math.hypot(to.x - from.x, to.y - from.y)
-  }, 0)
-  return Math.max(0.001, length)
+  const lengths = parsePathSegments(path).map(({ type, points }) =>
+    type === 'M' ? 0 : curveLength(points, type === 'C' || type === 'Q' ? CHORDS[type] : 1),
+  )
+  return Math.max(0.001, sum(lengths))
 }
 
 /** The dash that shows one part of a line: percent of its length, and degrees of a whole way round. */

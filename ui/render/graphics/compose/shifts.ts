@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import type { Mat3, Vec2 } from '@/common/graphics'
 
 /** A picture drawn once, a part of a pixel away, and how much of it goes to which whole pixels. */
@@ -24,25 +25,19 @@ export function phasesOf(
   base: Mat3,
   grid: number,
 ): Phase[] {
-  const phases = new Map<string, Phase & { known: Map<string, Phase['shifts'][number]> }>()
+  const phases = new Map<string, { world: Mat3; shifts: Map<string, Phase['shifts'][number]> }>()
+  const [a, b, bx, c, d, by] = base
   for (const { world, weight } of moments)
-    for (const [x, shareX] of around(world[2] - base[2], grid))
-      for (const [y, shareY] of around(world[5] - base[5], grid)) {
+    for (const [x, shareX] of around(world[2] - bx, grid))
+      for (const [y, shareY] of around(world[5] - by, grid)) {
         const [left, top] = [Math.floor(x / grid), Math.floor(y / grid)]
         const [dx, dy] = [x / grid - left, y / grid - top]
-        let phase = phases.get(`${dx},${dy}`)
-        if (!phase) {
-          const [a, b, bx, c, d, by] = base
-          phase = { world: [a, b, bx + dx, c, d, by + dy, 0, 0, 1], shifts: [], known: new Map() }
-          phases.set(`${dx},${dy}`, phase)
-        }
-        let shift = phase.known.get(`${left},${top}`)
-        if (!shift) {
-          shift = { x: left, y: top, weight: 0 }
-          phase.known.set(`${left},${top}`, shift)
-          phase.shifts.push(shift)
-        }
+        const { shifts } = getOrMake(phases, `${dx},${dy}`, () => ({
+          world: [a, b, bx + dx, c, d, by + dy, 0, 0, 1] as Mat3,
+          shifts: new Map(),
+        }))
+        const shift = getOrMake(shifts, `${left},${top}`, () => ({ x: left, y: top, weight: 0 }))
         shift.weight += weight * shareX * shareY
       }
-  return [...phases.values()]
+  return Array.from(phases.values(), ({ world, shifts }) => ({ world, shifts: [...shifts.values()] }))
 }

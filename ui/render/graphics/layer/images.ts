@@ -9,33 +9,30 @@ const images = new Map<string, ReturnType<typeof load>>()
 function load(address: string) {
   const img = new Image()
   img.crossOrigin = 'anonymous'
-  const entry = { img, ready: false, failed: false, done: Promise.resolve() }
-  entry.done = new Promise((resolve) => {
-    img.onload = () => {
-      entry.ready = true
-      resolve()
-    }
-    img.onerror = () => {
-      entry.failed = true
-      resolve()
-    }
+  const done = new Promise<void>((resolve) => {
+    img.onload = img.onerror = () => resolve()
   })
   img.src = toLocalMediaUrl(address)!
-  return entry
+  return { img, done }
 }
 
 /** A picture once it is here. Asking for one begins to load it. */
 export function readyImage(address: string | null | undefined): HTMLImageElement | null {
   if (!address) return null
-  const { ready, img } = getOrMake(images, fileNow(address), () => load(address))
-  return ready ? img : null
+  const { img } = getOrMake(images, fileNow(address), () => load(address))
+  return img.complete && !isBroken(img) ? img : null
 }
 
-export const hasImageFailed = (address: string): boolean => images.get(fileNow(address))?.failed ?? false
+const isBroken = ({ complete, naturalWidth }: HTMLImageElement) => complete && naturalWidth === 0
+
+export function hasImageFailed(address: string): boolean {
+  const known = images.get(fileNow(address))
+  return known !== undefined && isBroken(known.img)
+}
 
 /** The next look tries again: a disk may have come back. */
 export function retryFailedImages() {
-  for (const [address, { failed }] of images) if (failed) images.delete(address)
+  for (const [address, { img }] of images) if (isBroken(img)) images.delete(address)
 }
 
 /** Waits for all pictures of a document, as far as they come. */

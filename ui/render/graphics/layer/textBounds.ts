@@ -1,3 +1,4 @@
+import { getOrMake } from '@/common/basics'
 import {
   type Bounds,
   type Box,
@@ -41,16 +42,13 @@ function glyphInkCell(measurer: TextMeasurer, font: string, text: string, w: num
   let kept = cells.get(measurer)
   if (!kept || kept.generation !== textLayoutGeneration())
     cells.set(measurer, (kept = { generation: textLayoutGeneration(), boxes: new Map() }))
-  const key = `${font}\0${w}\0${text}`
-  const known = kept.boxes.get(key)
-  if (known) return known
-  const { ascent, descent } = measurer.metrics(font)
-  const cell: Box = { x0: -w / 2, y0: -ascent, x1: w / 2, y1: descent }
-  const ink = measurer.ink?.(text, font)
-  const box = ink ? unionBox(cell, glyphInkBox(ink, -w / 2, 0)) : cell
   if (kept.boxes.size >= MOST_CELLS) kept.boxes.clear()
-  kept.boxes.set(key, box)
-  return box
+  return getOrMake(kept.boxes, `${font}\0${w}\0${text}`, () => {
+    const { ascent, descent } = measurer.metrics(font)
+    const cell = { x0: -w / 2, y0: -ascent, x1: w / 2, y1: descent }
+    const ink = measurer.ink?.(text, font)
+    return ink ? unionBox(cell, glyphInkBox(ink, -w / 2, 0)) : cell
+  })
 }
 
 function movedCell(cell: Box, glyph: TextLayoutGlyph, transform: GlyphTransform, stroke: number): Box {

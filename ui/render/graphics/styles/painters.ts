@@ -93,24 +93,8 @@ const colorOverlay: Painter = ({ buffer }, params) => {
   buffer.overlay(() => color, params.share('opacity'), (params.text('blendMode') || 'normal') as BlendMode)
 }
 
-function coveredBox({ width, data }: Coverage): Bounds {
-  const box = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity }
-  for (const [p, value] of data.entries()) {
-    if (value <= 0) continue
-    const x = p % width
-    const y = Math.floor(p / width)
-    box.x0 = Math.min(box.x0, x)
-    box.y0 = Math.min(box.y0, y)
-    box.x1 = Math.max(box.x1, x + 1)
-    box.y1 = Math.max(box.y1, y + 1)
-  }
-  return box
-}
-
-const gradientOverlay: Painter = ({ buffer, alpha, box: source }, params) => {
-  const box = source.x1 > source.x0 && source.y1 > source.y0 ? source : coveredBox(alpha)
+const gradientOverlay: Painter = ({ buffer, box }, params) => {
   const [w, h] = [box.x1 - box.x0, box.y1 - box.y0]
-  if (!(w > 0) || !(h > 0)) return
   const angle = (params.number('angle') * Math.PI) / 180
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
   const reach = (Math.abs(cos) * w) / 2 + (Math.abs(sin) * h) / 2 || 1
