@@ -10,7 +10,6 @@ import {
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
-import { laidBehind } from './along'
 import { mayBeNewCut } from './doubt'
 import { Draft, type LoweringOptions } from './draft'
 import { isOver, locking } from './lay'
@@ -77,9 +76,6 @@ export function filmBehind(state: EditorState, film: EditorState) {
     TimelineTrack,
   ]
   const begins = trackEnd(main)
-  const behind = begins + trackEnd(own)
-  const moves = [...laidBehind(state)].map(([clipId, later]) => ({ clipId, newStart: behind + later }))
-  if (moves.length > 0) add(actionWith('MOVE_ALONG', { moves }))
   if (clipsOfPart(film, 'music').length > 0)
     for (const { clip, track } of songsBeyond(now))
       add(...despiteLocks(track, clip, ending({ ...clip, start: clip.start + begins }, begins)))

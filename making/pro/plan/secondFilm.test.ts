@@ -56,3 +56,11 @@ test.each([
     expect([on('Lieder'), on('Music')]).toEqual([own, made])
   },
 )
+
+test('a narrator of the whole film tells it from its beginning, also where another picture follows', async () => {
+  const shot = 'Clip [Start]: Main Track from 2 for 12 s — target 1.mp4'
+  const { state: film } = await carriedOut(filmOf(), { plan: shot, sources: ['v1'] })
+  const told = ['Insert [Mond]: Main Track for 2 s', 'Sprecher [Sprecher.wav]: Voice at 0']
+  const { state } = await carriedOut(film, { plan: told, sources: [], voice: 'a1', runId: 'r2' })
+  expect(shown(state)).toEqual(['Main Track: Start 0–12, Mond 12–14', 'Voice: Sprecher.wav 0–12'])
+})
