@@ -75,7 +75,7 @@ interface Choice {
 }
 
 /** Who speaks the next recording that changes its voice. */
-const newVoice = createStore<Choice | null>(null)
+export const newVoice = createStore<Choice | null>(null)
 
 /** The account's voices, or why there are none. */
 async function accountVoices(): Promise<{ voices: readonly Choice[]; why: string }> {

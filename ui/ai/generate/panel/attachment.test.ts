@@ -4,6 +4,7 @@ import { mediaItemToAttachment } from './attachment'
 
 it('of a long recording, somebody in a film speaks the chosen answer alone', async () => {
   vi.stubGlobal('desktopApi', {
+    ffmpeg: { measureLoudness: async () => ({ success: true }) },
     ffmpegEncodeAPI: {
       extractTimelineAudio: async ([part]: SoundSpan[]) => ({
         success: true,
