@@ -35,6 +35,7 @@ import { partedVoices } from '../ops/partedVoices'
 import { overlaps, rippleTrack } from '../ops/ripple'
 import { areMixedAlike, mixedLike } from '../ops/sound'
 import { goesWithPicture, isSyncLocked } from '../ops/syncLock'
+import { onWholeVoices } from '../ops/takes'
 import { isNamedMusic } from '../ops/voices'
 import { silent, step } from '../reducer/definition'
 import { kindOf, newTrack } from './clips'
@@ -312,7 +313,7 @@ export function paste(before: EditorState, payload: { pasteTime?: number } | und
   const uncut = mapTracks(before, (track) =>
     withClips(track, [...track.clips, ...cut.filter(({ id }) => trackIds[id] === track.id)]),
   )
-  const pasted = chaptersAlong(before, partedVoices(uncut, copied))
+  const pasted = chaptersAlong(before, onWholeVoices(uncut, copied, partedVoices))
   const times = new Map(markers.map(({ id, time }) => [id, time + shiftOf({ id, start: time })]))
   const placed = (marker: Marker) => ({ ...marker, time: times.get(marker.id) ?? marker.time })
   const isMoved = onMain.some(({ id }) => pasted.selectedClipIds.includes(id))

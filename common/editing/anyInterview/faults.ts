@@ -3,7 +3,7 @@ import { clipEnd, type EditorState, isMainTrack, mediumOf, type TimelineClip } f
 import { sourceTimeAt, timelineEnd } from '@/common/timeline'
 import type { Edit } from './edits'
 import { EVENINGS } from './evenings'
-import { BEGINNINGS } from './film'
+import { BEGINNINGS, PACES } from './film'
 
 /** Moments of the talk in tenths of a second. */
 type Moments = Set<number>
@@ -15,7 +15,7 @@ const BEGAN: Record<string, number> = {
 }
 const isTalk = ({ mediaId, isFreezeFrame }: TimelineClip) => (mediaId ?? '') in BEGAN && !isFreezeFrame
 const momentOf = (clip: TimelineClip, time: number) =>
-  sourceTimeAt(clip, time - clip.start) + BEGAN[clip.mediaId!]!
+  sourceTimeAt(clip, time - clip.start) * (PACES[clip.mediaId!] ?? 1) + BEGAN[clip.mediaId!]!
 /** Both halves of a tenth: at double speed it holds two. */
 const tenthsAt = (clip: TimelineClip, time: number) =>
   [time, time + 0.05].map((each) => Math.floor(momentOf(clip, each) * 10 + 0.1))

@@ -9,6 +9,9 @@ const RECORDER_AHEAD_S = 100
 /** At which second of the talk a recording began; none for what isn't the talk. */
 export const BEGINNINGS: Record<string, number> = { near: 0, wide: 0, recorder: -RECORDER_AHEAD_S }
 
+/** How long a second of a recorder lasts. These films are short: their clocks run apart as others do in an hour. */
+export const PACES: Record<string, number> = { recorder: 1.0008, recorder1: 0.9992, recorder2: 1.0008 }
+
 const medium = (id: string, type: MediaItem['type'], duration: number) => ({ id, name: id, type, duration })
 const MEDIA = [
   medium('near', 'video', 300),
@@ -50,10 +53,12 @@ export function interview(seed: number): EditorState {
     const clips = pictures.map((picture, i) => {
       const start = picture.start + changes[i]!
       const length = clipEnd(picture) + (changes[i + 1] ?? 0) - start
-      const from = picture.inPoint! + changes[i]! + (name === 'recorder' ? RECORDER_AHEAD_S : 0)
-      const mediaId = name === 'recorder' ? name : picture.mediaId
-      const played = sourceRange(from, from + length)
-      return clip(`${picture.id}-${name}`, start, length, { type: 'audio', mediaId, ...played })
+      const mediaId = name === 'recorder' ? name : picture.mediaId!
+      const from = picture.inPoint! + changes[i]! - BEGINNINGS[mediaId]!
+      const rate = 1 / (PACES[mediaId] ?? 1)
+      const played = sourceRange(from * rate, (from + length) * rate)
+      const speed = rate === 1 ? undefined : { mode: 'standard' as const, rate }
+      return clip(`${picture.id}-${name}`, start, length, { type: 'audio', mediaId, speed, ...played })
     })
     return track(name, clips, { type: 'audio' })
   })

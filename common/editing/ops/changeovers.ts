@@ -158,6 +158,11 @@ export function keepsChangeovers(before: EditorState, after: EditorState): Edito
     const [was, nextWas] = [one, next].map(({ sound }) => voiceIn(old, sound))
     const [first = one.sound, second = next.sound] = [one, next].map(({ sound }) => changed.get(sound.id))
     if (!overlapsOn([first, second]).length) continue
+    // What was said in a pause of all cameras goes with the pause.
+    if (was && was.sound.start > clipEnd(was.picture) - SEAM_S) {
+      changed.set(first.id, withEnd(first, 0))
+      continue
+    }
     const time = changeoverOf([one, next], [was, nextWas])
     if (time === null) continue
     if (clipEnd(first) > time && time - first.start > SEAM_S)

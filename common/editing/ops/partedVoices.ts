@@ -58,6 +58,7 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
     const scene = clip && nestedComposition(clip, after.compositions)
     return clipsWithin(scene?.tracks ?? [], after.compositions).some(({ mediaId }) => recordings.has(mediaId))
   }
+  const isTalk = (clip: TimelineClip | undefined) => isNestedTalk(clip) || recordings.has(clip?.mediaId)
   const speaks = (clip: TimelineClip | undefined) =>
     isNestedTalk(clip) ||
     (clip !== undefined &&
@@ -85,12 +86,16 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
         if (isSameTime(missing, 0) || (isSame && (!isBesideScene || missing > 0))) return sound
         const [met, next] = [heardThen(was.id, by), heard(clip.id, by)]
         const isParted = met && isSameTime(toNext(was, met, side), 0)
-        // Who spoke over somebody before was laid so.
-        if (missing < 0 ? !isSame && (!speaks(beside) || speaks(besideThen)) : !isParted) return sound
+        const wasInPause =
+          side === 'end' && besideThen && !isSameTime(toNext(shownThen(leader)!, besideThen, side), 0)
+        // Who spoke over somebody before was laid so; who spoke in a pause of all cameras goes with the pause.
+        const goesOn = wasInPause ? beside && !isTalk(beside) : !speaks(beside) || speaks(besideThen)
+        if (missing < 0 ? !isSame && goesOn : !isParted) return sound
         const free = next ? Math.max(0, toNext(clip, next, side)) : missing
         const more = Math.min(missing, free, headroom(after, clip)[side])
+        if (isSameTime(more, 0)) return sound
         // A piece of a voice may lie wholly beside its picture.
-        if (isSameTime(more, 0) || sound.duration + more < SEAM_S) return sound
+        if (sound.duration + more < SEAM_S) return withEnd(sound, 0)
         return side === 'end' ? withEnd(sound, sound.duration + more) : withStart(sound, sound.start - more)
       }, clip)
     }
