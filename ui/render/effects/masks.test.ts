@@ -36,10 +36,10 @@ class Row {
 }
 
 class Path {
-  readonly ends: number[] = []
-  moveTo = (x: number) => void this.ends.push(x)
-  bezierCurveTo = (...at: number[]) => void this.ends.push(at[4]!)
-  closePath() {}
+  readonly ends: number[]
+  constructor(data: string) {
+    this.ends = Array.from(data.matchAll(/([\d.-]+),[\d.-]+(?= [CZ])/g), ([, x]) => Number(x))
+  }
 }
 
 beforeEach(() => {

@@ -1,7 +1,7 @@
 import { mixPixel } from '@/common/colour'
 import type { Size } from '@/common/geometry'
 import type { BezierMask } from '@/common/project'
-import { expandMaskVertices, featherOf } from '../geometry'
+import { expandMaskVertices, featherOf, maskPathData } from '../geometry'
 import { MASK_OPERATIONS, type SoftStretch, softStretches } from '../masks'
 import { type EffectCanvas, emptyCanvas } from './canvas'
 import { copyPixels } from './pixels'
@@ -99,7 +99,7 @@ function drawMasks(masks: readonly BezierMask[], size: Size, feather: number): E
   const place: Place = { ...size, detail, margin }
   sheet.setTransform(detail, 0, 0, detail, margin * detail, margin * detail)
   for (const mask of masks) {
-    const outline = outlineOf(mask, width, height)
+    const outline = new Path2D(maskPathData(mask.vertices, true, size))
     drawMask(sheet, mask, (context) => context.fill(outline), place)
   }
   if (!(feather > 0)) return sheet
@@ -147,27 +147,6 @@ function drawAllBut(context: EffectCanvas, outline: Draw, { detail, margin }: Pl
   others.globalCompositeOperation = 'destination-out'
   outline(others)
   context.drawImage(others.canvas, -margin, -margin, width / detail, height / detail)
-}
-
-function outlineOf({ vertices }: BezierMask, width: number, height: number): Path2D {
-  const outline = new Path2D()
-  const x = (percent: number) => (percent / 100) * width
-  const y = (percent: number) => (percent / 100) * height
-  const first = vertices[0]!
-  outline.moveTo(x(first.x), y(first.y))
-  for (const [i, from] of vertices.entries()) {
-    const to = vertices[(i + 1) % vertices.length]!
-    outline.bezierCurveTo(
-      x(from.x + (from.outX ?? 0)),
-      y(from.y + (from.outY ?? 0)),
-      x(to.x + (to.inX ?? 0)),
-      y(to.y + (to.inY ?? 0)),
-      x(to.x),
-      y(to.y),
-    )
-  }
-  outline.closePath()
-  return outline
 }
 
 /**

@@ -1,3 +1,10 @@
 export * from './outline'
 export * from './shaping'
-export { interpolateVertexKeyframes, morphMaskVertices, withMoreVertices, withVertexNear } from './vertices'
+export {
+  controlPoints,
+  interpolateVertexKeyframes,
+  morphMaskVertices,
+  pointOnCurve,
+  withMoreVertices,
+  withVertexNear,
+} from './vertices'

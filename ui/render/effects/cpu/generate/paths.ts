@@ -1,4 +1,5 @@
 import type { BezierMask, Point } from '@/common/project'
+import { controlPoints, pointOnCurve } from '../../../geometry'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
 import { filmScale, seenAt } from '../../ownPicture'
 import { traceArcLengthPrefix, traceArcLengthSegment } from '../../strokes'
@@ -117,23 +118,13 @@ export function applyStrokeWriteOn(image: Pixels, params: WriteOn, frame: Effect
 }
 
 /** A mask's outline in pixels, its curves as many short lines. */
-function outlineOf({ vertices, closed }: BezierMask, width: number, height: number): Point[] {
-  const line: Point[] = []
-  for (let k = 0; k < vertices.length - (closed ? 0 : 1); k++) {
-    const from = vertices[k]!
-    const to = vertices[(k + 1) % vertices.length]!
-    for (let step = k ? 1 : 0; step <= STEPS; step++) {
-      const t = step / STEPS
-      const s = 1 - t
-      const on = (a: number, out = 0, b: number, into = 0) =>
-        s ** 3 * a + 3 * s * s * t * (a + out) + 3 * s * t * t * (b + into) + t ** 3 * b
-      line.push({
-        x: (on(from.x, from.outX, to.x, to.inX) / 100) * width,
-        y: (on(from.y, from.outY, to.y, to.inY) / 100) * height,
-      })
-    }
-  }
-  return line
+function outlineOf({ vertices, closed }: BezierMask, { width, height }: Pixels): Point[] {
+  const ends = closed ? [...vertices, vertices[0]!] : vertices
+  const line = ends.slice(1).flatMap((to, k) => {
+    const curve = controlPoints(ends[k]!, to)
+    return Array.from({ length: STEPS }, (_, step) => pointOnCurve(curve, (step + 1) / STEPS))
+  })
+  return [ends[0]!, ...line].map(({ x, y }) => ({ x: (x / 100) * width, y: (y / 100) * height }))
 }
 
 /** A stroke along one of the clip's masks. */
@@ -144,7 +135,7 @@ export const applyStrokeReveal: EffectIn<'stroke-reveal'> = (
 ) => {
   const mask = bezierMasks?.[Math.round(maskIndex)]
   if (!mask || mask.vertices.length < 2 || start >= end || opacity <= 0) return image
-  const points = outlineOf(mask, image.width, image.height)
+  const points = outlineOf(mask, image)
   const lengths = lengthsOf(points)
   const whole = lengths.at(-1)!
   return drawStroke(image, paintStyle, color, (context) => {
