@@ -151,6 +151,8 @@ test('a figure of the account speaks a text with a voice of the account, once it
   await app.page.waitForSelector('[aria-label="Senden"]:not([disabled])')
   const before = (await media()).length
   await click(app.page, '[aria-label="Senden"]')
+  await app.page.waitForSelector('[role=dialog] ::-p-text(HeyGen: bis zu 26 Zeichen)')
+  await click(app.page, button('Sprechen'))
   await expect.poll(async () => (await media()).length).toBe(before + 1)
   const order = outside.taken.find(({ path }) => path === '/v3/videos')!
   expect(Object.fromEntries(order.fields)).toMatchObject({

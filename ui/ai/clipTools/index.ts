@@ -1,3 +1,3 @@
 export { useAiJob } from './job'
 export { addAIResultToTrack } from './place'
-export { clipSourceAddress, typeByName, withFilm, withHeardPart } from './source'
+export { clipSourceAddress, expectSound, typeByName, withFilm, withHeardPart } from './source'

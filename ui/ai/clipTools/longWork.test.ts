@@ -122,6 +122,7 @@ function open() {
       deleteTemp: async () => {},
       exists: async () => ({ exists: true }),
     },
+    ffmpeg: { measureLoudness: async () => ({ success: true }) },
     ffmpegEncodeAPI: { extractTimelineAudio: async () => ({ success: true, path: '/tmp/sound.wav' }) },
     exportAPI: { renderPath: async () => ({ success: true, path: '/film.mp4' }) },
   })

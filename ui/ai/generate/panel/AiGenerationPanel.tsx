@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { imageEngineById, nearestDuration, styleById, videoEngineById, withStyle } from '@/common/generation'
 import { aspectRatioOf, canvasOf } from '@/common/project'
 import { createStore } from '@/common/store'
-import { voiceNotice } from '@/common/voices'
+import { isLocalProvider, providerLabel, voiceNotice } from '@/common/voices'
 import { currentProject } from '@/making/world/projects'
 import { addAIResultToTrack } from '@/ui/ai/clipTools'
 import { StylePicker } from '@/ui/ai/styles'
@@ -15,6 +15,7 @@ import { enlarge } from '../jobs/enlarge'
 import type { MadeMedium } from '../jobs/keep'
 import { dropJob, generationJobs, IDLE, startJob } from '../jobs/run'
 import { NO_VOICE } from '../runners/sound'
+import { lettersAt, maySpeak } from '../spokenPrice'
 import { type GenerationToolSpec, generationToolSpec, usualRatio } from '../tools'
 import type { GenerationAttachment, VoiceOption } from '../types'
 import { mediaItemToAttachment } from './attachment'
@@ -68,6 +69,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   // Nobody speaks in place of a chosen voice; without a choice it is the first that can.
   const model = wished ?? (isSpeech || isAvatar ? options[0]?.id : spec.model?.default) ?? null
   const chosen = options.find(({ id }) => id === model)
+  const voice = isSpeech && chosen ? (chosen as VoiceOption) : null
   const isOwn = own?.beside === projectRatio && spec.ratio?.options.some(({ id }) => id === own.id)
   const ratio = isOwn ? own.id : usualRatio(spec, projectRatio)
   const isFilm = spec.id === 'ki-video'
@@ -83,7 +85,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
     ? options.length > 0
       ? 'Die gewählte Stimme ist gerade nicht bereit. Wähle eine andere.'
       : NO_VOICE
-    : isSpeech && voiceNotice((chosen as VoiceOption | undefined)?.provider)
+    : voice && voiceNotice(voice.provider)
   const isUnseen = attachment !== null && imageEngineById(model)?.refImages === false
   const hasEngine = isSpeech || isAvatar ? Boolean(chosen) : model !== AUTOMATIC || Boolean(choice?.engine)
   const canSend =
@@ -101,16 +103,21 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
     endPicture: canEnd ? endPicture : null,
     recording: canSpeak ? recording : null,
   }
-  const send = () =>
-    void startJob(spec.id, prompt.trim() || spec.label, {
+  const paid = isAvatar
+    ? 'HeyGen'
+    : voice && !isLocalProvider(voice.provider) && providerLabel(voice.provider)
+  const send = async () => {
+    if (paid && !(await maySpeak(lettersAt(paid, prompt.trim().length)))) return
+    await startJob(spec.id, prompt.trim() || spec.label, {
       ...given,
       ratio,
       attachment,
-      voice: (chosen as VoiceOption | undefined) ?? null,
+      voice,
       avatarVoice: isAvatar ? avatarVoice : null,
       prompt: isFilm ? withStyle(prompt, styleById(styleId)) : prompt,
       model: choice?.engine?.id ?? model,
     })
+  }
   const addToTimeline = ({ mediaId, title: name, isHeard = spec.isHeard }: MadeMedium) => {
     const project = currentProject.get()
     // While it plays, the film only knows where it was started.
@@ -157,7 +164,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         onModel={(id) => choose({ models: { ...models, [spec.id]: id } })}
         onRatio={(id) => choose({ ratio: { id, beside: projectRatio } })}
         onDuration={(seconds) => choose({ duration: seconds })}
-        onSend={send}
+        onSend={() => void send()}
       >
         {isAvatar && avatars.voices.length > 0 && (
           <ChoiceMenu

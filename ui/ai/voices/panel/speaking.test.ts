@@ -9,7 +9,10 @@ const stubs = vi.hoisted(() => ({
 }))
 vi.mock('./speakText', () => ({ speakText: stubs.speak }))
 vi.mock('@/making/world/projects', () => ({ currentProject: { get: () => stubs.open } }))
-vi.mock('@/ui/ai/generate', () => ({ keepIn: async (...place: unknown[]) => stubs.kept.push(place) }))
+vi.mock('@/ui/ai/generate', () => ({
+  maySpeak: async () => true,
+  keepIn: async (...place: unknown[]) => stubs.kept.push(place),
+}))
 
 const job = { text: 'Hallo\nWelt', language: 'de', narrator: { id: 'anna' } as never }
 
