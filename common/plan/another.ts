@@ -1,3 +1,4 @@
+import { gainThrough, isTrackAudible, trackGain } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { actionWith, changedAlone, type EditorAction, isHeld } from '@/common/editing'
 import { nextNumbered } from '@/common/names'
@@ -52,9 +53,11 @@ export function withoutFilm(state: EditorState): EditorState {
   return { ...state, tracks, compositions, trackControls: {}, linkedPairs: [], markers: [] }
 }
 
-/** How loud a track is, in percent. */
-const loudnessOf = ({ trackControls }: EditorState, { id, muted }: TimelineTrack) =>
-  muted ? 0 : (trackControls[id]?.volume ?? 100)
+/** What is left of the sounds of a track; that others are heard alone for a while is no matter. */
+function levelIn({ tracks, trackControls }: EditorState, trackId: string): number {
+  const track = tracks.find(({ id }) => id === trackId)!
+  return isTrackAudible(track, tracks, trackControls, false) ? gainThrough(track, tracks, trackControls) : 0
+}
 
 /**
  * Lays a film behind the one that is there, which stays as it is; answers when it begins, and what its tracks are called
@@ -92,7 +95,7 @@ export function filmBehind(state: EditorState, film: EditorState) {
       other.name === track.name &&
       other.type === track.type &&
       isOpenTrack(other) &&
-      loudnessOf(now, other) === loudnessOf(film, track) &&
+      levelIn(now, other.id) === levelIn(film, track.id) &&
       (isSound(track) || at < above) &&
       !other.clips.some((one) => songs.has(one) || clips.some((clip) => isOver(one, clip)))
     const home = track === own ? main : now.tracks.find(isFree)
@@ -110,24 +113,27 @@ export function filmBehind(state: EditorState, film: EditorState) {
     if (!isSound(track)) above = now.tracks.findIndex((one) => one.id === id)
   }
 
-  // They share a fader: where it stood otherwise for one of them, their clips are turned instead.
-  const levels = [loudnessOf(state, main), loudnessOf(film, own)]
-  const isTurned = levels[0] !== levels[1]
-  if (isTurned) {
-    const held = main.clips.filter(({ locked }) => locked)
-    const gains = [main, own].flatMap(({ clips }, at) =>
-      clips
-        .filter((clip) => levels[at] !== 100 && clipIs(clip, 'heard'))
-        .map(({ id: clipId, audio }) => ({ clipId, gain: ((audio?.clipGain ?? 100) * levels[at]!) / 100 })),
-    )
-    add(
-      ...locking(held, false),
-      ...gains.map((gain) => actionWith('SET_CLIP_GAIN', gain)),
-      ...locking(held, true),
-      actionWith('SET_TRACK_VOLUME', { trackId: main.id, volume: 100 }),
-    )
+  // They share faders: where these stood otherwise for one of them, clips are turned instead.
+  const mixed = now
+  const level = levelIn(film, own.id)
+  if (levelIn(mixed, main.id) !== level) {
+    for (const { id: trackId, muted } of now.tracks.filter(
+      (one) => one.id === main.id || one.isMainAudioTrack,
+    )) {
+      if (trackGain(now.trackControls, trackId) !== 1)
+        add(actionWith('SET_TRACK_VOLUME', { trackId, volume: 100 }))
+      if (muted) add(actionWith('UPDATE_TRACK', { trackId, updates: { muted: false } }))
+    }
+    const isOwn = new Set(own.clips.map(({ id }) => id))
+    for (const { id, clips } of mixed.tracks.filter((one) => !isSound(one)))
+      for (const clip of clips.filter((one) => clipIs(one, 'heard'))) {
+        const factor = (isOwn.has(clip.id) ? level : levelIn(mixed, id)) / (levelIn(now, id) || 1)
+        const gain = (clip.audio?.clipGain ?? 100) * factor
+        const turning = actionWith('SET_CLIP_GAIN', { clipId: clip.id, gain })
+        const held = clip.locked ? [clip] : []
+        if (factor !== 1) add(...locking(held, false), turning, ...locking(held, true))
+      }
   }
-  const updates = { hidden: false, ...(isTurned && { muted: false }) }
-  if (main.hidden || (isTurned && main.muted)) add(actionWith('UPDATE_TRACK', { trackId: main.id, updates }))
+  if (main.hidden) add(actionWith('UPDATE_TRACK', { trackId: main.id, updates: { hidden: false } }))
   return { actions, names, begins }
 }

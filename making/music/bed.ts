@@ -102,7 +102,7 @@ export type FoundMusic = Awaited<ReturnType<typeof findMusic>>
 
 interface LayOptions {
   /** The project as it stands now. */
-  state: Pick<EditorState, 'tracks'> & Partial<Pick<EditorState, 'media'>>
+  state: Pick<EditorState, 'tracks'> & Partial<Pick<EditorState, 'media' | 'trackControls'>>
   track?: string
   now?: () => number
   /** Clips of an earlier wave of the same run; all others stay. */

@@ -208,10 +208,12 @@ test.each([
   ['a new one beside what the user has laid there', [track({}, [5, 9])], 't7'],
   ['none that nobody hears', [track({ muted: true })], 't7'],
   ['none that carries the sound of the film', [track({ isMainAudioTrack: true })], 't7'],
+  ['none that was turned down for other music', [track({ id: 'low' }, [50, 9])], 't7'],
   ['a new one with another name where that is taken', [track({ id: 't7', type: 'video' })], 'audio_music_7'],
 ] as const)('music goes onto %s', async (_, tracks, trackId) => {
   const { deps } = library(() => [hit('1', 40)])
-  expect((await bed({ endS: 20 }, deps, { tracks: [...tracks] })).trackId).toBe(trackId)
+  const state = { tracks: [...tracks], trackControls: { low: { volume: 30 } } }
+  expect((await bed({ endS: 20 }, deps, state)).trackId).toBe(trackId)
 })
 
 test('a second wave replaces what the first one laid, and nothing else', async () => {

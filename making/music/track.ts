@@ -1,3 +1,4 @@
+import { trackGain } from '@/common/audio'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
@@ -22,7 +23,7 @@ export type IsReplaced = (clip: TimelineClip, track: TimelineTrack) => boolean
  * clips.
  */
 export function musicTrack(
-  { tracks }: Pick<EditorState, 'tracks'>,
+  { tracks, trackControls }: Pick<EditorState, 'tracks'> & Partial<Pick<EditorState, 'trackControls'>>,
   wanted: string | undefined,
   clips: readonly TimelineClip[],
   now: number,
@@ -35,7 +36,11 @@ export function musicTrack(
   const old = named.flatMap((track) => track.clips.filter((clip) => isReplaced(clip, track)))
   const gone = new Set(old.map(({ id }) => id))
   const removing = old.map(({ id }) => actionWith('DELETE_CLIP', { clipId: id, forceRipple: false }))
+  // A track that was turned down for the music of another film is that film's.
+  const isOfOther = ({ id, clips }: TimelineTrack) =>
+    trackGain(trackControls, id) !== 1 && clips.some((clip) => !gone.has(clip.id))
   const hasRoom = (track: TimelineTrack) =>
+    !isOfOther(track) &&
     track.clips.every(
       (there) =>
         gone.has(there.id) ||

@@ -1,3 +1,4 @@
+import { trackGain } from '@/common/audio'
 import { clipText, generateId, pick } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
@@ -97,7 +98,7 @@ interface Target {
 
 /** Lays clips on an empty track of the project, or on one of their own. */
 export function onTrack(
-  { tracks }: Pick<EditorState, 'tracks'>,
+  { tracks, trackControls }: Pick<EditorState, 'tracks' | 'trackControls'>,
   clips: readonly TimelineClip[],
   { type, name, position, isNew, before }: Target,
 ): { trackId: string; actions: EditorAction[]; added: boolean } {
@@ -110,6 +111,7 @@ export function onTrack(
           track.type === type &&
           isOpenTrack(track) &&
           !track.muted &&
+          trackGain(trackControls, track.id) === 1 &&
           !track.isMainAudioTrack &&
           track.clips.length === 0,
       )

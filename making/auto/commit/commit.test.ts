@@ -189,9 +189,11 @@ test('under an own song the film begins with it, is heard, and no caption goes o
   const captionClips = [clip('late', 6, 2.4, { type: 'text', isCaption: true })]
   const subtitled = { ...storyboard, brief: { ...storyboard.brief, subtitles: true } }
   const wish = { captionClips, storyboard: subtitled }
-  const { after } = commit({}, wish, project([muted, song], { fps: 30 }))
+  const trackControls = { low: { volume: 20 } }
+  const film = project([track('low', []), muted, song], { fps: 30, trackControls })
+  const { after } = commit({}, wish, film)
   expect(after.fps).toBe(16)
-  expect(after.tracks.find(({ id }) => id === 'm')!.clips).toEqual([])
+  expect(after.tracks.flatMap(({ id, clips }) => (id === 'm' || id === 'low' ? clips : []))).toEqual([])
   expect(clipsOn(after, 'KI-Video')?.map(([start]) => start)).toEqual([0, 4])
   expect(clipsOn(after, 'Untertitel')).toEqual([[6, expect.closeTo(2), 100]])
 })

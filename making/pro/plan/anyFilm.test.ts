@@ -60,14 +60,19 @@ function cutByHand(by: Chance, more: Partial<TimelineClip> = {}): EditorState {
   const sound = (mediaId: string, duration: number, props = {}) =>
     clip(mediaId, 0, duration, { type: 'audio', mediaId, props, ...more })
   const shot = (id: string, start: number) => clip(id, start, length / 2, { mediaId: 'v1', ...more })
-  return filmOf([
+  const film = filmOf([
     on('Titel', 'text', text('Titel')),
     on('Untertitel', 'text', text('Guten Tag')),
     on('Stickers', 'video', clip('logo', 1, 4, { type: 'image', mediaId: 's1', ...more })),
     track('t1', [shot('a', 0), shot('b', length / 2)], { name: 'Main Track' }),
     on('Music', 'audio', sound('own', length)),
     on('Voice', 'audio', sound('a1', 5, { isSpeech: true })),
+    { ...on('Audio 1', 'audio'), isMainAudioTrack: true, muted: by.below(4) === 0 },
   ])
+  return {
+    ...film,
+    trackControls: { t1: { volume: by.one([100, 50]) }, 'Audio 1': { volume: by.one([100, 50]) } },
+  }
 }
 
 const ENDING = 'Ende: {"holdS": 1.5}'
