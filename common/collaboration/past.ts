@@ -14,7 +14,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { playedSourceLength, sourceRangeOf } from '@/common/speed'
+import { playedSourceLength, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
 import { clipChanges, clipsInWork, idsOf } from './clips'
 import { orderOfPast } from './order'
@@ -126,7 +126,9 @@ function editedThen(then: TimelineClip, was: TimelineClip, is: TimelineClip, gon
   const next = changed(along(then), changeBetween(along(was), is) ?? {}, is)
   const ties = gone.length > 0 && tiesOfPast(then, was, gone)
   const ofOtherFile = next.mediaId !== is.mediaId && stretchInPast(then, was, is)
-  return { ...next, ...ties, ...ofOtherFile, duration: lengthInPast(next, then, was, is) }
+  const edited = { ...next, ...ties, ...ofOtherFile, duration: lengthInPast(next, then, was, is) }
+  // Where both have cut off the same beginning, only the end is told as changed.
+  return edited.inPoint! > edited.outPoint! ? withSourceRange(edited) : edited
 }
 
 type Lists = Record<

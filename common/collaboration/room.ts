@@ -17,6 +17,7 @@ import {
   clipsById,
   type EditorState,
   inTimeOrder,
+  isDrawn,
   isMainTrack,
   isSameTime,
   type LinkedPair,
@@ -230,12 +231,15 @@ export function withPartedSounds(before: readonly Composition[], now: readonly C
   }
 }
 
+/** The track that leads a composition; in a scene it is the lowest one with pictures. */
+export const leadingTrack = ({ tracks }: Composition) => tracks.find(isMainTrack) ?? tracks.findLast(isDrawn)
+
 /** Clips of the film that have nothing between them and the one before, wherever they are. */
 function closeClips(versions: readonly SharedContent[]): ReadonlySet<string> {
   const close = new Set<string>()
   const loose = new Set<string>()
   for (const track of versions.flatMap(({ compositions = [] }) =>
-    compositions.flatMap(({ tracks }) => tracks.filter(isMainTrack)),
+    compositions.flatMap((composition) => leadingTrack(composition) ?? []),
   )) {
     let end = 0
     for (const clip of track.clips.toSorted((a, b) => a.start - b.start)) {
@@ -260,7 +264,9 @@ export function withClipsApart(
   const partners = new Map(linkedPairs.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
   const close = closeClips(versions)
   return compositions.map((composition) => {
-    const film = inTimeOrder(composition.tracks.find(isMainTrack)?.clips ?? [])
+    // Only the film itself had no gaps in the past.
+    const leading = inOrder ? composition.tracks.find(isMainTrack) : leadingTrack(composition)
+    const film = inTimeOrder(leading?.clips ?? [])
     const shifts = new Map<string, number>()
     let end = 0
     for (const { id, start, duration } of inOrder?.(film, composition.id) ?? film) {

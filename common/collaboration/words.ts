@@ -18,7 +18,7 @@ import {
 } from '@/common/project'
 import type { SharedContent } from './changes'
 import { idsOf } from './clips'
-import { withEachClip, withTimes } from './room'
+import { leadingTrack, withEachClip, withTimes } from './room'
 
 /** Tells titles, captions and voices that go with their pictures by themselves. */
 export function wordsOf(state: EditorState) {
@@ -101,14 +101,15 @@ export function wordsBesideFilm(
     const then = clipsById(was.tracks)
     const asTheirs = (clip: TimelineClip) =>
       (!led.has(clip.id) && isOnlyMoved(clip.id) && then.get(clip.id)) || clip
+    const film = leadingTrack(composition)
     const tracks = mapKeeping(composition.tracks, (track) =>
-      isMainTrack(track) ? track : mapList(track, 'clips', asTheirs),
+      track === film ? track : mapList(track, 'clips', asTheirs),
     )
     const laid = { ...composition, tracks }
     const isStill = ({ id, start, duration }: TimelineClip) =>
       isSameTime(then.get(id)?.start ?? Number.NaN, start) && isSameTime(then.get(id)!.duration, duration)
     // Pictures that only leave gaps take nothing along.
-    if (tracks.find(isMainTrack)?.clips.every(isStill)) return laid
+    if (film?.clips.every(isStill)) return laid
     const clips = placesAlong('hand', { ...state, tracks: was.tracks }, { ...state, tracks })
     return withEachClip(laid, (clip) => clips.get(clip.id) ?? clip)
   })

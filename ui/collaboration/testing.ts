@@ -1,3 +1,4 @@
+import './wires'
 import { afterEach, beforeEach, expect, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { sharedChange, sharedContent } from '@/common/collaboration'
@@ -7,6 +8,7 @@ import { type CollaborationServer, startCollaborationServer } from '@/platform/c
 import { type EditorContextValue, PlayheadClock } from '@/ui/editor/state'
 import { CollaborationSession } from './session'
 
+vi.mock('ws', () => import('./wires'))
 vi.mock('@/ui/shell/toast', () => ({
   globalToast: {
     warning: (text: string) => void warnings.push(text),
@@ -122,4 +124,4 @@ export const agree = (...people: Person[]) =>
     { timeout: 60_000 },
   )
 export const clips = ({ editor }: Person) => editor.getState().tracks[0]!.clips
-export { sleep as wait } from '@/common/basics'
+export const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
