@@ -71,6 +71,17 @@ test('who works on the train on a layer that others delete finds that in a versi
   await agree(ada, ben)
 })
 
+test('a clip that somebody has chosen whose application broke down can be cut a moment later', async () => {
+  const [ada, ben] = [await join('ada'), await join('ben')]
+  ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(true), { timeout: 60_000 })
+  await leaveNetwork(ben)
+  await wait(3000)
+  ben.editor.dispatch(cutAt('a', 2))
+  await wait(60)
+  expect([clips(ben).length, warnings]).toEqual([3, [expect.stringContaining('Deine Änderungen folgen')]])
+})
+
 test('work that was done on the train arrives, whoever has selected its clip by then', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

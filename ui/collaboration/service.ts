@@ -149,8 +149,8 @@ export class CollaborationService {
     clearTimeout(this.#timers.reconnect)
     const delay = Math.min(1000 * 2 ** this.#attempts++, LONGEST_WAIT_MS)
     this.#timers.reconnect = setTimeout(() => {
-      // A failed socket closes, and that makes the next attempt.
-      if (!this.#connected) this.connect(serverUrl, projectId).catch(() => {})
+      // A failed socket closes, and that makes the next attempt. Who can't be reached for long holds nothing.
+      if (!this.#connected) this.connect(serverUrl, projectId).catch(() => this.#forgetLocks())
     }, delay)
   }
 
@@ -164,7 +164,7 @@ export class CollaborationService {
     this.#timers = {}
     this.#news = []
     this.#nextPresence = null
-    for (const clipId of this.getAllLocks().keys()) this.#setLock(clipId, null)
+    this.#forgetLocks()
     const ws = this.#ws
     if (ws) {
       this.#send({ kind: 'leave', userId: this.userId, sessionId: this.#sessionId })
@@ -273,8 +273,8 @@ export class CollaborationService {
     this.#events.lockChange?.(clipId, lock)
   }
 
-  #releaseLocksOf(userId: string) {
-    for (const [clipId, lock] of this.getAllLocks()) if (lock.userId === userId) this.#setLock(clipId, null)
+  #forgetLocks(isGone = (_holder: string) => true) {
+    for (const [clipId, { userId }] of this.getAllLocks()) if (isGone(userId)) this.#setLock(clipId, null)
   }
 
   #sweepLocks() {
@@ -314,7 +314,7 @@ export class CollaborationService {
           this.#tellPresence()
         }
         // Others may have left theirs while there was no connection.
-        for (const clipId of this.getAllLocks().keys()) this.#setLock(clipId, null)
+        this.#forgetLocks()
         for (const [clipId, lock] of Object.entries(message.locks ?? {})) this.#setLock(clipId, lock)
         this.#events.content?.(message.content ?? null, message.arrived ?? [])
         return
@@ -326,7 +326,7 @@ export class CollaborationService {
       }
       case 'leave':
         this.#users.delete(message.userId)
-        this.#releaseLocksOf(message.userId)
+        this.#forgetLocks((holder) => holder === message.userId)
         return this.#tellPresence()
       case 'operation': {
         const { operation } = message
