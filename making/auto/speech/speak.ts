@@ -87,8 +87,11 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         ...(retakeRound && { retakeRound }),
         fallbackVoiceFor(line, lost, gone, taken) {
           const speaker = line.speaker ?? 'narrator'
+          const entity = entityOf(speaker) ?? tellerOf(ctl.state(), deps)
+          const former = voicesAtHand(ctl.state(), deps, new Set()).find(({ id }) => id === lost.voiceId)
           const voice = fallbackVoice({
-            entity: entityOf(speaker) ?? tellerOf(ctl.state(), deps),
+            // Whose story doesn't tell goes on sounding like the voice that is gone.
+            entity: { ...entity, voice: entity.voice || former?.gender },
             catalogue: catalogue(),
             dead: gone,
             taken,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { project } from '@/common/editing/testing'
 import type { AudioVerdict } from '@/common/media'
-import type { ProviderStates } from '@/common/voices'
+import { localVoiceCatalog, type ProviderStates } from '@/common/voices'
 import { runSteps } from '@/making/runs'
 import { storyboardFromModel } from '@/making/script'
 import type { TtsService } from '@/making/voices'
@@ -166,6 +166,30 @@ test('a service that gives up is replaced for nothing, or after asking', async (
   expect(paid.costs).toEqual([['ElevenLabs'], ['OpenAI']])
   expect(Object.keys(paid.state.assets.lines)).toHaveLength(4)
 })
+
+test.each(['female', 'male'])(
+  'in place of a %s voice that is gone speaks one like it, whatever the story tells',
+  async (gender) => {
+    const voiceCatalogue = ['female', 'male'].map((kind) => ({
+      id: kind,
+      name: kind,
+      gender: kind,
+      provider: 'elevenlabs',
+    }))
+    const gone = async (_: string, options?: { provider?: string }) => {
+      if (options?.provider === 'elevenlabs') throw Object.assign(new Error('leer'), { faultCode: 'quota' })
+      return sound()
+    }
+    const { state } = await record({
+      states: { elevenlabs: { ok: true }, piper: { ok: true, local: true } },
+      speak: gone,
+      run: { voices: { narrator: { voiceId: gender, provider: 'elevenlabs' } } },
+      deps: { voiceCatalogue },
+    })
+    const free = localVoiceCatalog({ models: { piper: { ready: true } } })
+    expect(free.find(({ id }) => id === state.voices!.narrator!.voiceId)?.gender).toBe(gender)
+  },
+)
 
 test('who sounded like a recording that is gone is heard all the same', async () => {
   const told: (string | undefined)[] = []

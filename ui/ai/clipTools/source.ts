@@ -204,8 +204,8 @@ function withAudioSource<Result>(
 }
 
 /** Services take silence, too, and are paid for it. */
-export async function expectSound(recording: Sendable, stretch?: { startS: number; endS: number }) {
-  const heard = isOnDisk(recording) && (await desktop().ffmpeg.measureLoudness(recording.path, stretch))
+export async function expectSound(file: Blob | { path: string }, stretch?: { startS: number; endS: number }) {
+  const heard = 'path' in file && (await desktop().ffmpeg.measureLoudness(file.path, stretch))
   if (heard && !heard.success) throw new Error(`${heard.error} Es wurde nichts gesendet.`)
 }
 

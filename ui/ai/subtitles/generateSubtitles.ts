@@ -2,7 +2,6 @@ import { newCaptionBatchId, overlayToTextClip, wordsToCaptionClips } from '@/com
 import type { OpenProject } from '@/common/editing'
 import { scaledText } from '@/common/text'
 import { desktop } from '@/host/bridge'
-import { fileOnDisk } from '@/making/world/media'
 import { expectSound } from '@/ui/ai/clipTools'
 import { areInDoubt, madeCaption, placeCaptions } from './placeCaptions'
 import { collectClipDescriptors } from './spokenSound'
@@ -51,7 +50,7 @@ export async function generateSubtitles({
   const transcript = await (async () => {
     try {
       signal.throwIfAborted()
-      await expectSound(await fileOnDisk(extracted.path))
+      await expectSound(extracted)
       log('3/6 readFile…')
       const read = await fs.readFile(extracted.path)
       if (!read.success)
