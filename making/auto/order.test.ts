@@ -118,11 +118,11 @@ test('a film for an empty project that was made upright is upright, unless somet
 test.each<[request: string, answer: object, order: Partial<AutoBrief>, voiceId: string | null]>([
   ['Ein Film über Wale, auf Englisch', { language: 'en' }, {}, null],
   ['Ein Film über Wale, auf Deutsch', { language: 'de' }, {}, 'anna'],
-  ['Ein Film über Wale mit einer Männerstimme', {}, {}, null],
-  ['Wale\nSprecher: Mann', {}, {}, null],
+  ['Ein Film über Wale mit einer Männerstimme', { voice: 'man' }, {}, null],
+  ['Eine neue Stimme für den Chor', {}, {}, 'anna'],
   ['Die Sprecherin soll langsamer reden', {}, {}, 'anna'],
   ['Wale, bloß keine Frau, die redet', { voice: 'man' }, {}, null],
-  ['Ein Film mit einer Männerstimme', {}, { chosen: { fields: ['voiceId'] } }, 'anna'],
+  ['Ein Film mit einer Männerstimme', { voice: 'man' }, { chosen: { fields: ['voiceId'] } }, 'anna'],
   ['Make a video about whales', { language: 'en' }, { chosen: { fields: ['language'] } }, 'anna'],
   ['Wale, auf Englisch', { language: 'en' }, { chosen: { fields: ['voiceId'] } }, 'anna'],
   [

@@ -1,7 +1,7 @@
 import { videoTypeById } from '@/common/generation'
 import type { EditorState } from '@/common/project'
 import { getLanguage, isScriptLanguage } from '@/common/speech'
-import { canSpeak, wantsOtherVoice } from '@/common/voices'
+import { canSpeak } from '@/common/voices'
 import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
 import { contentWords, pickSeriesForPrompt } from '@/making/script'
 import { initKeyStatus } from '@/making/world/proxy'
@@ -162,8 +162,7 @@ export async function orderFor(
   const brief = normaliseAutoBrief(ordered ?? inShapeOf(project, takeOrder(request)))
   const reading = read === undefined ? await readOrder(request) : read
   const asked = { ...brief, reading: reading && together(brief.reading, reading) }
-  const order = orderRead(await placed(asked, request, projectPath), reading, project)
-  return wantsOtherVoice(request) ? withOpenVoice(order) : order
+  return orderRead(await placed(asked, request, projectPath), reading, project)
 }
 
 export async function readOrder(

@@ -38,7 +38,6 @@ export { describedOutfit, isSameOutfit, mustsIn, outfitAfter } from './words/clo
 export { directionIn } from './words/direction'
 export { makeId } from './words/ids'
 export { changesAtFirst } from './words/lasting'
-export { lastSaid } from './words/lastSaid'
 export { hasTravelVerb, leadsWithTravelVerb } from './words/motion'
 export { contentWords } from './words/sameness'
 export { hasNothing, isNothing, wholeWords } from './words/values'

@@ -11,8 +11,8 @@ const tom = { id: 'tom', kind: 'character', name: 'Tom', voice: 'male' }
 test.each([
   ['vlog', 'Lea sucht das beste Franzbrötchen', [lea], 'piper:de_DE-kerstin-low'],
   ['vlog', 'Tom sucht das beste Franzbrötchen', [tom], 'piper:de_DE-thorsten-high'],
-  ['story', 'Der Herbst, erzählt von einer Frauenstimme', [tom], 'piper:de_DE-kerstin-low'],
-  ['story', 'Der Herbst, mit einem männlichen Sprecher', [lea], 'piper:de_DE-thorsten-high'],
+  ['story', 'Der Herbst, erzählt von einer Frauenstimme', [tom], 'piper:de_DE-kerstin-low', 'woman'],
+  ['story', 'Der Herbst, mit einem männlichen Sprecher', [lea], 'piper:de_DE-thorsten-high', 'man'],
   ['story', 'Der Herbst, bloß keine Männerstimme', [tom], 'piper:de_DE-kerstin-low', 'woman'],
 ])(
   'a %s, “%s”, is told by who fits it',
@@ -50,12 +50,12 @@ test('who wants somebody else to tell a film hears somebody else, also the secon
 })
 
 test.each([
-  ['of its gender', 'female', 'Der Herbst'],
-  ['of that gender that the order names', 'unknown', 'Der Herbst, erzählt von einer Frauenstimme'],
-])('where the service of a chosen voice is gone, one %s reads', (_, gender, prompt) => {
+  ['of its gender', 'female', null],
+  ['of that gender that the order names', 'unknown', 'woman'],
+])('where the service of a chosen voice is gone, one %s reads', (_, gender, voice) => {
   const run = {
     brief: {
-      prompt,
+      reading: { voice },
       voiceId: 'anna',
       voiceProvider: 'elevenlabs',
       language: 'de',

@@ -13,10 +13,9 @@ import {
   normalizeGender,
   providerOfVoice,
   type VoiceCast,
-  voiceFromPrompt,
   voiceProviderOrder,
 } from '@/common/voices'
-import { firstVoicedCharacter, lastSaid, spineFor, spokenLines } from '@/making/script'
+import { firstVoicedCharacter, spineFor, spokenLines } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
@@ -48,12 +47,10 @@ export function expressiveIn({ storyboard, brief, ...run }: AutoVideoManifest) {
 export function tellerOf(run: AutoVideoManifest, deps: Voiced): CastEntity {
   const isOwnStory = factsOf(run).form?.speaker === 'protagonist'
   const protagonist = isOwnStory ? firstVoicedCharacter(run.storyboard!.entities) : null
-  const { prompt, reading, voiceId } = run.brief
+  const { reading, voiceId } = run.brief
   // Another one that reads in place of the chosen voice sounds like it.
   const chosen = voicesAtHand(run, deps, new Set()).find(({ id }) => id === voiceId)
-  const told = reading?.voice === 'other' ? null : reading?.voice
-  const wished = told ?? lastSaid(prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
-  const voice = normalizeGender(chosen?.gender) || wished
+  const voice = normalizeGender(chosen?.gender) || (reading?.voice ?? '')
   return protagonist ?? { id: 'narrator', voice }
 }
 

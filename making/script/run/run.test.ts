@@ -60,43 +60,15 @@ test.each([
 )
 
 test.each([
-  ['Ohne Sprecher, nur Bilder und Meeresrauschen', true],
-  ['A film without narration', true],
-  ['Niemand spricht', true],
-  ['Ein Film ohne Worte über den Wald', true],
-  ['Zwei Freunde verstehen sich ohne Worte', false],
-  ['Ein Sprecher erklärt das Meer, ohne Musik', false],
-  ['Keine Stimme aus dem Off, Mia spricht selbst', false],
-  ['Wale, ohne Dialoge, mit einem ruhigen Sprecher', false],
-  ['Wale, mit Musik ohne Sprecher', true],
-  ['Ein Video über Wale, nur Musik, keine Stimme', true],
-  ['Ein Video über Wale, nur mit Musik', true],
-  ['Ein Video über Wale, nur mit ruhiger Musik', true],
-  ['Ein Video über Wale. Bitte nur ruhige Musik', false],
-  ['Ein Video über Wale. Es soll niemand sprechen.', true],
-  ['Ein Junge hört nur Musik', false],
-  ['Ein Sänger ohne Stimme', false],
-  ['Wale, ohne Sprecher\nDoch mit Sprecher', false],
-  ['Wale, mit Sprecher\nDoch ohne Sprecher', true],
-  ['Wale, ohne Sprecher\nAuf Englisch bitte', true],
-])('"%s" asks for a film without words: %s', (prompt, expected) => {
-  expect(wantsNoWords({ ...briefOf(COMET), prompt })).toBe(expected)
-})
-
-test.each([
-  ['Zwei Schwestern, keiner redet', { reading: readingIn({ want: 'film', spoken: false }) }, true],
-  [
-    'Wale, ohne Sprecher\nÄnderung: da soll jetzt wer reden',
-    { reading: readingIn({ want: 'film', spoken: true }) },
-    false,
-  ],
-  ['Zwei Schwestern, ohne Erzähler', { videoTypeId: 'series' }, false],
-])('"%s", ordered with %j, is a film without words: %s', (prompt, order, expected) => {
-  expect(wantsNoWords({ ...briefOf(COMET), prompt, ...order })).toBe(expected)
+  ['"Keiner redet"', { want: 'film', spoken: false }, true],
+  ['"Ohne Erzähler, die Schwestern reden"', { want: 'film', spoken: 'people' }, false],
+  ['"Ein Sänger ohne Stimme"', { want: 'film' }, false],
+])('%s is a film without words: %j, %s', (_, read, expected) => {
+  expect(wantsNoWords({ reading: readingIn(read) })).toBe(expected)
 })
 
 test('nobody says a word in a film that is ordered without', async () => {
-  const brief = { ...briefOf(COMET), prompt: 'Der Komet, ohne Sprecher' }
+  const brief = { ...briefOf(COMET), reading: readingIn({ want: 'film', spoken: false }) }
   const moment = (text: string) => ({ text, sound: 'wind' })
   const { transport } = scriptedTransport((request) => {
     const question = String(request.messages[1]!.content)
