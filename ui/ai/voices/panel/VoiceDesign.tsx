@@ -5,8 +5,8 @@ import { Button, cx, inputClass } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 
-/** The service wants some words to go by. */
-const LEAST_LETTERS = 20
+/** The service wants some words to go by, and reads no more than so many. */
+const [LEAST_LETTERS, MOST_LETTERS] = [20, 1000]
 
 /** It is paid for, and goes on while other tabs are looked at; what was written stays there. */
 const design = createStore({ description: '', name: '', isBusy: false })
@@ -39,6 +39,7 @@ export function VoiceDesign({ onMade }: { onMade: (voiceId: string) => void }) {
           className={cx(inputClass(), 'h-auto min-h-16 resize-y px-2 py-2')}
           aria-label="Beschreibung der Stimme"
           placeholder="Eine alte Fischerin, rau und freundlich, spricht langsam."
+          maxLength={MOST_LETTERS}
           value={description}
           onChange={(event) => change({ description: event.target.value })}
         />
