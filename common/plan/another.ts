@@ -4,15 +4,18 @@ import { actionWith, changedAlone, type EditorAction, isHeld } from '@/common/ed
 import { nextNumbered } from '@/common/names'
 import {
   clipIs,
+  clipsById,
   type EditorState,
   inTimeOrder,
   isMainTrack,
   isOpenTrack,
+  SAME_TIME_S,
+  type TimelineClip,
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
 import { mayBeNewCut } from './doubt'
-import { Draft, type LoweringOptions } from './draft'
+import { Draft, type LoweringOptions, type Placed } from './draft'
 import { isOver, locking } from './lay'
 import { despiteLocks, ending } from './look'
 import { removing } from './old'
@@ -24,7 +27,7 @@ import { readPlan } from './read'
  * Whether a plan brings a film of its own behind the one that is there: somebody has said so, or it clears nothing, and
  * this one shows and tells nothing of what it is made of.
  */
-export function isAnotherFilm(state: EditorState, text: string, options: LoweringOptions): boolean {
+function isAnotherFilm(state: EditorState, text: string, options: LoweringOptions): boolean {
   if (mainClips(state).length === 0 || options.isNewCut) return false
   const lines = readPlan(text)
   const draft = new Draft(state, options)
@@ -43,14 +46,52 @@ export function isAnotherFilm(state: EditorState, text: string, options: Lowerin
   return (voice?.duration ?? 0) < length + endOfCut(state) / 2
 }
 
-/** A project as it is before anything lies on its timeline: what a plan makes there is a film of its own. */
-export function withoutFilm(state: EditorState): EditorState {
-  const main = state.tracks.find(isMainTrack)
-  const tracks = main ? [{ ...main, clips: [], hidden: false, muted: false }] : []
-  const compositions = state.compositions.flatMap((one) =>
-    one.id === state.activeCompositionId ? { ...one, tracks } : [],
+export interface Films {
+  /** What stays as it is. */
+  earlier: EditorState
+  /** A project of its own, in which the plan is carried out. */
+  film: EditorState
+}
+
+/**
+ * Tells the film that a plan means from the one in front of it: a new one, or the one that an earlier plan has laid behind
+ * a cut of the user's and that is cut anew; null where there is but one.
+ */
+export function filmsOfPlan(state: EditorState, text: string, options: LoweringOptions): Films | null {
+  const withTracks = (tracks: TimelineTrack[], more: Partial<EditorState> = {}): EditorState => ({
+    ...state,
+    ...more,
+    tracks,
+    compositions: state.compositions.map((one) =>
+      one.id === state.activeCompositionId ? { ...one, tracks } : one,
+    ),
+  })
+  if (isAnotherFilm(state, text, options)) {
+    const main = state.tracks.filter(isMainTrack)
+    const tracks = main.map((track) => ({ ...track, clips: [], hidden: false, muted: false }))
+    return { earlier: state, film: withTracks(tracks, { trackControls: {}, linkedPairs: [], markers: [] }) }
+  }
+  const draft = new Draft(state, options)
+  const isCleared = readPlan(text).some(
+    ({ kind, names: [name = ''] }) =>
+      kind === 'clear track' && draft.track(name) === state.tracks.find(isMainTrack),
   )
-  return { ...state, tracks, compositions, trackControls: {}, linkedPairs: [], markers: [] }
+  const { start = 0 } = inTimeOrder([...mainClips(state)]).find(draft.isOfRuns) ?? {}
+  const isOfFilm = (clip: TimelineClip) => clip.start > start - SAME_TIME_S
+  const isApart = draft.placed.every(({ clip }) => isOfFilm(clip) || !draft.isOfRuns(clip))
+  if (!start || !isApart || !(isCleared || options.isNewCut)) return null
+  const of = (fits: (clip: TimelineClip) => boolean, by: number) =>
+    state.tracks.map((track) => ({
+      ...track,
+      clips: track.clips.filter(fits).map((clip) => ({ ...clip, start: clip.start - by })),
+    }))
+  const used = of(isOfFilm, start).filter(
+    (track) => track.clips.length > 0 || isMainTrack(track) || track.isMainAudioTrack,
+  )
+  return {
+    earlier: withTracks(of((clip) => !isOfFilm(clip), 0)),
+    film: withTracks(used, { markers: [] }),
+  }
 }
 
 /** What is left of the sounds of a track; that others are heard alone for a while is no matter. */
@@ -60,27 +101,36 @@ function levelIn({ tracks, trackControls }: EditorState, trackId: string): numbe
 }
 
 /**
- * Lays a film behind the one that is there, which stays as it is; answers when it begins, and what its tracks are called
- * there.
+ * Lays the film that a plan has made behind the one in front of it, which stays as it is; answers when it begins, and what
+ * its tracks are called there.
  */
-export function filmBehind(state: EditorState, film: EditorState) {
+export function filmBehind(state: EditorState, { earlier, film: was }: Films, film: EditorState) {
   const actions: EditorAction[] = []
   let now = state
   const add = (...more: readonly EditorAction[]) => {
     now = changedAlone(now, more)
     actions.push(...more)
   }
+  const mainOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)!
+  const own = mainOf(film)
+  const isAsBefore = (track: TimelineTrack) =>
+    track === own ||
+    (was.tracks.some(({ id }) => id === track.id) && levelIn(was, track.id) === levelIn(film, track.id))
+  const old = new Set(was.tracks.flatMap(({ clips }) => clips))
+  const isKept = (clip: TimelineClip, track: TimelineTrack) => old.has(clip) && isAsBefore(track)
+  const kept = film.tracks.flatMap((track) => track.clips.filter((clip) => isKept(clip, track)))
+  const isEarlier = clipsById(earlier.tracks)
+  const staying = new Set([...isEarlier.values(), ...kept].map(({ id }) => id))
   // Both have one ending, which is built anew behind them.
-  const endings = new Set(clipsOfPart(state, 'ending').filter(({ runId }) => runId !== undefined))
+  const endings = new Set(clipsOfPart(earlier, 'ending').filter(({ runId }) => runId !== undefined))
   const placed = state.tracks.flatMap((track) => track.clips.map((clip) => ({ clip, track })))
-  add(...removing(placed.filter(({ clip, track }) => endings.has(clip) && !isHeld(track, clip))))
-  const [main, own] = [now, film].map(({ tracks }) => tracks.find(isMainTrack)!) as [
-    TimelineTrack,
-    TimelineTrack,
-  ]
-  const begins = trackEnd(main)
+  const isGone = ({ clip, track }: Placed) =>
+    !staying.has(clip.id) || (endings.has(clip) && !isHeld(track, clip))
+  add(...removing(placed.filter(isGone)))
+  const main = mainOf(now)
+  const begins = trackEnd({ clips: main.clips.filter(({ id }) => isEarlier.has(id)) })
   if (clipsOfPart(film, 'music').length > 0)
-    for (const { clip, track } of songsBeyond(now))
+    for (const { clip, track } of songsBeyond(earlier))
       add(...despiteLocks(track, clip, ending({ ...clip, start: clip.start + begins }, begins)))
 
   const names = new Map<string, string>()
@@ -90,7 +140,10 @@ export function filmBehind(state: EditorState, film: EditorState) {
   const used = film.tracks.filter(({ clips }) => clips.length > 0)
   const [sounds, pictures] = [used.filter(isSound), used.filter((one) => !isSound(one))]
   for (const track of [...pictures.toReversed(), ...sounds]) {
-    const clips = inTimeOrder(track.clips).map((clip) => ({ ...clip, start: clip.start + begins }))
+    const clips = inTimeOrder(track.clips.filter((clip) => !isKept(clip, track))).map((clip) => ({
+      ...clip,
+      start: clip.start + begins,
+    }))
     const isFree = (other: TimelineTrack, at: number) =>
       other.name === track.name &&
       other.type === track.type &&
@@ -98,7 +151,7 @@ export function filmBehind(state: EditorState, film: EditorState) {
       levelIn(now, other.id) === levelIn(film, track.id) &&
       (isSound(track) || at < above) &&
       !other.clips.some((one) => songs.has(one) || clips.some((clip) => isOver(one, clip)))
-    const home = track === own ? main : now.tracks.find(isFree)
+    const home = now.tracks.find(isAsBefore(track) ? ({ id }) => id === track.id : isFree)
     const isTaken = !home && now.tracks.some(({ name }) => name === track.name)
     const name = isTaken ? nextNumbered(track.name.replace(/ \d+$/, ''), now.tracks, 2) : track.name
     names.set(track.name, home?.name ?? name)
@@ -112,6 +165,9 @@ export function filmBehind(state: EditorState, film: EditorState) {
     }
     if (!isSound(track)) above = now.tracks.findIndex((one) => one.id === id)
   }
+  const pairs = film.linkedPairs.filter(({ videoClipId }) => !staying.has(videoClipId))
+  for (const { videoClipId: clipId1, audioClipId: clipId2 } of pairs)
+    add(actionWith('LINK_CLIPS', { clipId1, clipId2 }))
 
   // They share faders: where these stood otherwise for one of them, clips are turned instead.
   const mixed = now

@@ -52,7 +52,8 @@ export function clearLine({ names: [name = ''] }: PlanLine, draft: Draft): Effec
     ({ clip, track: home }) => !home.locked && (isMain || !isMainTrack(home)) && !draft.behind.has(clip.id),
   )
   if (!track && old.length === 0) throw new Unfit('keine Spur heißt so')
-  const before = (draft.follows?.tracks ?? []).filter(({ id }) => id === track?.id)
+  // A whole cut of theirs in front of the new one may be what is meant.
+  const before = onTracks.length > 0 ? [] : (draft.follows?.tracks ?? []).filter(({ id }) => id === track?.id)
   const own = before.flatMap((one) => one.clips.map((clip) => ({ clip, track: one })))
   const kept = [...onTracks, ...own].filter((one) => draft.isUsers(one.clip) && !old.includes(one))
   const names = [...new Set(kept.map((one) => one.track.name))]

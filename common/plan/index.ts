@@ -1,5 +1,5 @@
 export { laidBehind, laidOverEnding } from './along'
-export { filmBehind, isAnotherFilm, withoutFilm } from './another'
+export { filmBehind, filmsOfPlan } from './another'
 export type { Box } from './box'
 export { faultsOf, isAllBlack } from './faults'
 export { ratioIn } from './frame'

@@ -75,6 +75,7 @@ function cutByHand(by: Chance, more: Partial<TimelineClip> = {}): EditorState {
   }
 }
 
+const CLEAR = 'clear track [Main Track]'
 const ENDING = 'Ende: {"holdS": 1.5}'
 
 const FIRST: Record<string, (by: Chance) => EditorState | Promise<EditorState>> = {
@@ -135,27 +136,33 @@ test.each(Object.keys(FIRST))(
     for (let seed = 1; seed <= FILMS; seed++) {
       const by = chance(seed)
       const first = await FIRST[name]!(by)
-      const second = anyPlan(by, 2)
-      // Of their own film, people have all stay.
-      if (name === 'a cut by hand' && by.below(2)) second.plan.unshift('clear track [Main Track]')
-      const { state } = await carriedOut(first, { ...second, append: true })
       const isEnded = mainOf(first).clips.some(({ isEnding }) => isEnding)
-      const plan = isEnded ? [...second.plan, ENDING] : second.plan
-      const { state: alone } = await carriedOut(filmOf(), { ...second, plan })
-      const [begins, length] = [endOfCut(first), Math.max(...mainOf(alone).clips.map(clipEnd))]
+      const begins = endOfCut(first)
       const songs = clipsOfPart(first, 'music').flatMap(({ mediaId }) => mediaId ?? [])
-      const goingOn = second.plan.some((line) => line.startsWith('Musik')) ? [] : songs
       const firstOf = (film: EditorState) => [
         ...played(film, 0, begins - FADE_S),
         ...played(film, begins - FADE_S, begins - EARLY_S, songs),
       ]
+      const second = anyPlan(by, 2)
+      // Of their own film, people have all stay.
+      if (name === 'a cut by hand' && by.below(2)) second.plan.unshift(CLEAR)
+      const { state } = await carriedOut(first, { ...second, append: true })
+      const plan = isEnded ? [...second.plan, ENDING] : second.plan
+      const { state: alone } = await carriedOut(filmOf(), { ...second, plan })
+      const length = Math.max(...mainOf(alone).clips.map(clipEnd))
+      const isSung = clipsOfPart(alone, 'music').length > 0
       const differences = [
         ...difference(firstOf(first), firstOf(state)),
         ...difference(
           played(alone, LATE_S, length),
-          played(state, begins + LATE_S, begins + length, goingOn),
+          played(state, begins + LATE_S, begins + length, isSung ? [] : songs),
         ),
       ]
+      if (name === 'a cut by hand') {
+        const { plan: third, ...wave } = anyPlan(by, 2)
+        const anew = { ...wave, plan: [CLEAR, ...third], runId: 'r3' }
+        differences.push(...difference(firstOf(first), firstOf((await carriedOut(state, anew)).state)))
+      }
       if (differences.length > 0) told.push([`film ${seed}`, ...second.plan, ...differences].join('\n  '))
     }
     if (process.env.FILMS) console.log(`${told.length} of ${FILMS}\n${told.join('\n')}`)
