@@ -11,6 +11,11 @@ export function layColour(data: Uint8ClampedArray, i: number, colour: Colour, sh
   data[i + 3] = whole * 255
 }
 
+/** Lets light of a colour, 0 to 255, fall on a pixel without washing out what is bright already. */
+export function screen(data: Uint8ClampedArray, i: number, colour: Colour, strength: number) {
+  for (let c = 0; c < 3; c++) data[i + c] = 255 - ((255 - data[i + c]!) * (255 - colour[c]! * strength)) / 255
+}
+
 /** Lets light fall on a pixel. What is clear stays clear. */
 export function addLight(data: Uint8ClampedArray, i: number, colour: Colour, strength: number) {
   for (let c = 0; c < 3; c++) data[i + c]! += colour[c]! * strength

@@ -1,5 +1,7 @@
 import type { Size } from '@/common/geometry'
 
+type Picture = Size & { data: Uint8ClampedArray }
+
 /** The colour between four pixels, as [r, g, b, a]. Beyond the edges the outermost pixels go on. */
 export function sampleBilinear(
   data: Uint8ClampedArray,
@@ -17,7 +19,7 @@ export function sampleBilinear(
 export function sampleInto(
   to: Uint8ClampedArray | number[],
   at: number,
-  { width, height, data }: Size & { data: Uint8ClampedArray },
+  { width, height, data }: Picture,
   x: number,
   y: number,
   share = 1,
@@ -40,4 +42,41 @@ export function sampleInto(
   to[at + 1] = data[a + 1]! * wa + data[b + 1]! * wb + data[c + 1]! * wc + data[d + 1]! * wd
   to[at + 2] = data[a + 2]! * wa + data[b + 2]! * wb + data[c + 2]! * wc + data[d + 2]! * wd
   to[at + 3] = data[a + 3]! * wa + data[b + 3]! * wb + data[c + 3]! * wc + data[d + 3]! * wd
+}
+
+/** Writes the mean of `count` pixels in a straight line; beyond the edges the outermost pixels go on. */
+export function meanAlong(
+  to: Uint8ClampedArray | number[],
+  at: number,
+  { data, width, height }: Picture,
+  x: number,
+  y: number,
+  stepX: number,
+  stepY: number,
+  count: number,
+) {
+  const right = width - 1
+  const bottom = height - 1
+  let r = 0
+  let g = 0
+  let b = 0
+  let a = 0
+  // Half a pixel makes rounding a cut.
+  let px = x + 0.5
+  let py = y + 0.5
+  for (let k = 0; k < count; k++) {
+    const column = px < 0 ? 0 : px > right ? right : px | 0
+    const row = py < 0 ? 0 : py > bottom ? bottom : py | 0
+    const i = (row * width + column) * 4
+    r += data[i]!
+    g += data[i + 1]!
+    b += data[i + 2]!
+    a += data[i + 3]!
+    px += stepX
+    py += stepY
+  }
+  to[at] = r / count
+  to[at + 1] = g / count
+  to[at + 2] = b / count
+  to[at + 3] = a / count
 }

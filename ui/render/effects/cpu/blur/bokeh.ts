@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { eachPixelAround, screen } from '../../marks'
 import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
@@ -28,20 +28,10 @@ export function applyBokeh(
     const cx = random(3 * k) * width
     const cy = random(3 * k + 1) * height
     const radius = smallest + random(3 * k + 2) * (largest - smallest)
-    const green = 240 + random(5 * k) * 15
-    const blue = 200 + random(5 * k + 1) * 55
-    const right = clamp(Math.ceil(cx + radius), 0, width - 1)
-    const bottom = clamp(Math.ceil(cy + radius), 0, height - 1)
-    for (let y = clamp(Math.floor(cy - radius), 0, height); y <= bottom; y++)
-      for (let x = clamp(Math.floor(cx - radius), 0, width); x <= right; x++) {
-        const square = ((x - cx) ** 2 + (y - cy) ** 2) / (radius * radius)
-        if (square > 1) continue
-        const light = (1 - square) * (intensity / 100) * 0.6
-        const i = (y * width + x) * 4
-        data[i] = 255 - (255 - data[i]!) * (1 - light)
-        data[i + 1] = 255 - (255 - data[i + 1]!) * (1 - (green * light) / 255)
-        data[i + 2] = 255 - (255 - data[i + 2]!) * (1 - (blue * light) / 255)
-      }
+    const colour = [255, 240 + random(5 * k) * 15, 200 + random(5 * k + 1) * 55]
+    eachPixelAround(out, cx + 0.5, cy + 0.5, radius, (p, away) =>
+      screen(data, p * 4, colour, (1 - (away / radius) ** 2) * (intensity / 100) * 0.6),
+    )
   }
   return out
 }

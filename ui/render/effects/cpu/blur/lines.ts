@@ -1,44 +1,8 @@
 import { clamp } from '@/common/basics'
 import type { ParamsOf } from '@/common/effects'
 import { copyPixels, luma, newPixels } from '../../pixels'
+import { meanAlong } from '../../sampling'
 import type { EffectFrame, EffectIn, EffectOf, Pixels } from '../../types'
-
-/** Writes the mean of `count` pixels in a straight line; beyond the edges the outermost pixels go on. */
-function meanAlong(
-  to: Uint8ClampedArray,
-  at: number,
-  { data, width, height }: Pixels,
-  x: number,
-  y: number,
-  stepX: number,
-  stepY: number,
-  count: number,
-) {
-  const right = width - 1
-  const bottom = height - 1
-  let r = 0
-  let g = 0
-  let b = 0
-  let a = 0
-  // Half a pixel makes rounding a cut.
-  let px = x + 0.5
-  let py = y + 0.5
-  for (let k = 0; k < count; k++) {
-    const column = px < 0 ? 0 : px > right ? right : px | 0
-    const row = py < 0 ? 0 : py > bottom ? bottom : py | 0
-    const i = (row * width + column) * 4
-    r += data[i]!
-    g += data[i + 1]!
-    b += data[i + 2]!
-    a += data[i + 3]!
-    px += stepX
-    py += stepY
-  }
-  to[at] = r / count
-  to[at + 1] = g / count
-  to[at + 2] = b / count
-  to[at + 3] = a / count
-}
 
 /** Smears every pixel by `reach` pixels to both sides along an angle. */
 function smear(image: Pixels, angle: number, reachAt: (i: number) => number): Pixels {

@@ -1,12 +1,9 @@
 import { clamp } from '@/common/basics'
 import { hexToRgb } from '../../colours'
+import { screen } from '../../marks'
 import { copyPixels } from '../../pixels'
+import { meanAlong } from '../../sampling'
 import type { EffectIn, EffectOf } from '../../types'
-
-/** Lets light of a colour, 0 to 255, fall on a pixel without washing out what is bright already. */
-function screen(data: Uint8ClampedArray, i: number, colour: ArrayLike<number>, strength: number) {
-  for (let c = 0; c < 3; c++) data[i + c] = 255 - ((255 - data[i + c]!) * (255 - colour[c]! * strength)) / 255
-}
 
 /** Lets the whole picture shine out of a centre, bright places most. */
 export const applyCCLightBurst: EffectOf<'light-burst'> = (
@@ -15,38 +12,17 @@ export const applyCCLightBurst: EffectOf<'light-burst'> = (
 ) => {
   if (intensity <= 0 || rayLength <= 0) return image
   const { width, height, data } = image
-  const light = copyPixels(image).data
-  for (let i = 0; i < light.length; i += 4)
-    for (let c = i; c < i + 3; c++) light[c]! *= (light[c]! * light[i + 3]!) / 65025
+  const light = copyPixels(image)
+  for (let i = 0; i < data.length; i += 4)
+    for (let c = i; c < i + 3; c++) light.data[c]! *= (data[c]! * data[i + 3]!) / 65025
   const reach = rayLength / 100
   const count = clamp(Math.round(rayCount), 2, 64)
   const [cx, cy] = [(centerX / 100) * width, (centerY / 100) * height]
-  const [right, bottom] = [width - 1, height - 1]
-  const weight = 1 / count
-  const rays = [0, 0, 0]
+  const ray = [0, 0, 0, 0]
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
-      const stepX = ((cx - x) * reach) / count
-      const stepY = ((cy - y) * reach) / count
-      let px = x + 0.5
-      let py = y + 0.5
-      let r = 0
-      let g = 0
-      let b = 0
-      for (let k = 0; k < count; k++) {
-        const column = px < 0 ? 0 : px > right ? right : px | 0
-        const row = py < 0 ? 0 : py > bottom ? bottom : py | 0
-        const at = (row * width + column) * 4
-        r += light[at]! * weight
-        g += light[at + 1]! * weight
-        b += light[at + 2]! * weight
-        px += stepX
-        py += stepY
-      }
-      rays[0] = r
-      rays[1] = g
-      rays[2] = b
-      screen(data, i, rays, intensity / 100)
+      meanAlong(ray, 0, light, x, y, ((cx - x) * reach) / count, ((cy - y) * reach) / count, count)
+      screen(data, i, ray, intensity / 100)
     }
   return image
 }
