@@ -1,2 +1,2 @@
 export { isRequest } from './request'
-export { namesChoice, ordersPlainly, saysYes, surely, wantsUndo } from './sure'
+export { namesChoice, saysYes, surely, wantsUndo } from './sure'

@@ -12,6 +12,7 @@ const NOTHING = {
   clip: null,
   scene: null,
   film: null,
+  all: false,
   choice: null,
   about: null,
   seconds: null,

@@ -35,6 +35,8 @@ export interface Reading {
   scene: number | null
   /** Which of several films is meant. */
   film: string | null
+  /** All that waits for their yes is meant, and not only the last of it. */
+  all: boolean
   /** The answer to what a run asks; see `YOU_DECIDE`. */
   choice: string | null
   about: string | null
@@ -107,6 +109,7 @@ export function readingIn(answer: unknown): Reading | null {
     clip: wholeIn(answer.clip),
     scene: wholeIn(answer.scene),
     film: text('film'),
+    all: answer.all === true,
     choice: choice?.toLowerCase() === YOU_DECIDE ? YOU_DECIDE : choice,
     about: text('about'),
     language:

@@ -12,7 +12,7 @@ export const NOBODY_WAITS = 'Dieser Lauf wartet nicht mehr auf eine Freigabe —
 const IS_BUSY = 'In diesem Chat läuft gerade etwas anderes. Danach kann der Film weitergehen.'
 const IS_MADE = 'Dieser Film ist inzwischen fertig.'
 
-type Send = (text: string, fromQueue?: boolean, options?: SendOptions) => Promise<void>
+export type Send = (text: string, fromQueue?: boolean, options?: SendOptions) => Promise<void>
 type Decision = NonNullable<MessageOf<'auto_blocked'>['decision']>
 
 /** Notes what became of a card, once. */
@@ -37,6 +37,31 @@ export function answerQuestions(
   if (runRegistry.answerQuestionsByMessage(messageId, answer)) return
   chat.patch({ error: QUESTIONS_LOST })
   settle(chat, messageId, 'lost')
+}
+
+/** What is wrong when the engine itself runs. */
+export const BLOCKED_TITLES: Readonly<Record<string, string>> = {
+  vram: 'Die Grafikkarte ist voll',
+  incomplete: 'Zu viele Clips fehlen',
+  ratio: 'Das Videomodell kennt dieses Format nicht',
+}
+
+interface WayOn {
+  id: BlockedDecision
+  label: string
+}
+
+/** What somebody can do about a film that its engine could not make, the best first. */
+export function waysOn({ engineIsLocal, faultCode = '', alternative }: MessageOf<'auto_blocked'>): WayOn[] {
+  const hasServer = engineIsLocal && faultCode !== 'ratio'
+  return [
+    ...(hasServer && !BLOCKED_TITLES[faultCode] ? [{ id: 'start' as const, label: 'Server starten' }] : []),
+    ...(hasServer ? [{ id: 'restart' as const, label: 'Server neu starten' }] : []),
+    ...(alternative
+      ? [{ id: 'switch' as const, label: `Mit ${alternative.name ?? alternative.id} weitermachen` }]
+      : []),
+    { id: 'dismiss', label: 'Belassen' },
+  ]
 }
 
 type BlockedCard = Pick<MessageOf<'auto_blocked'>, 'autoRunId' | 'prompt'>

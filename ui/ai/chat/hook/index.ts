@@ -1,6 +1,7 @@
 export type { LinkAnswer } from './attachments/operations'
 export type * from './attachments/types'
 export { filmOf } from './auto'
+export { BLOCKED_TITLES, waysOn } from './decisions'
 export { isHeld } from './drain'
 export { startProRun } from './pro'
 export { orderOf, questionInView, turnedTo } from './questions'

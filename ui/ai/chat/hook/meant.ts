@@ -1,5 +1,5 @@
 import { clipsOfFilm } from '@/common/project'
-import { ordersPlainly, surely } from '@/making/chat/meaning'
+import { surely } from '@/making/chat/meaning'
 import { NO_INTERRUPTED_RUN_TEXT } from '@/making/chat/modes'
 import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
 import { getChatRun } from '@/making/chat/records'
@@ -54,9 +54,8 @@ export function ordersFilm({ text, attachments }: Request, { isEmpty, isFirst, r
   // "Jetzt bitte den Film dazu": only the assistant knows what was said and made before.
   const isTold = isFirst || bringsVideos || reading?.want === 'episode' || Boolean(reading?.about)
   if (reading) return (isNewFilm(reading) && isTold) || (bringsVideos && ofVideos.includes(reading.want))
-  const isOrder = ordersPlainly(text)
-  if (!isOrder) globalToast.info(NOT_READ, TOLD_MS)
-  return isOrder
+  globalToast.info(NOT_READ, TOLD_MS)
+  return false
 }
 
 interface GoingOn {

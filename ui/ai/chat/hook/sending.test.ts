@@ -458,7 +458,7 @@ test('an answer that is understood when its question is gone begins nothing', as
 test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: true]>([
   ['ja', true],
   ['zu teuer', false],
-  ['ja, und danach noch einen über haie', true, 'Ein Film über Haie'],
+  ['ja, und danach noch einen über haie', null],
   ['was kostet das genau?', null, 'was kostet das genau?'],
   ['mach ihn kürzer dann ok', false, 'mach ihn kürzer dann ok'],
   ['nee, lieber einen Film über Bienen', false, 'nee, lieber einen Film über Bienen'],
@@ -483,7 +483,7 @@ test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: t
   if (then) await untilRan(2)
   else if (agreed === null) {
     await sent
-    expect(queuedChatMessages(chatId)).toHaveLength(1)
+    await vi.waitFor(() => expect(queuedChatMessages(chatId)).toHaveLength(1))
   } else await vi.waitFor(() => expect(answer).not.toBeNull())
   expect([answer, ran.slice(1)]).toEqual([agreed, then ? [[then]] : []])
   expect(chat.state.get().attachments).toHaveLength(1)
@@ -501,7 +501,9 @@ test('a price is accepted by a plain yes, and never by what a model makes of oth
   await sendPrompt('haun wir raus')
   expect(chat.state.get().messages.at(-1)).toMatchObject({ content: expect.stringContaining('„ja“') })
   expect(answer).toBeNull()
-  void sendPrompt('ok, haun wir raus')
+  await sendPrompt('ok, haun wir raus')
+  expect(answer).toBeNull()
+  void sendPrompt('ja, mach das so')
   await vi.waitFor(() => expect(answer).toBe(true), { timeout: 60_000 })
 })
 

@@ -6,6 +6,7 @@ import { loadChatMessages } from '@/making/chat/storage'
 import { type CraftQuestion, craftQuestionBroker, hearsUser, type RunJob, runRegistry } from '@/making/runs'
 import { queuedChatMessages } from '../queue'
 import { cardInView, type OpenCard } from './cardInView'
+import { waysOn } from './decisions'
 import { questionInView } from './questions'
 import { pcJobOf } from './remote/jobs'
 
@@ -49,7 +50,8 @@ const offering = (estimate: RunEstimate | null, prompt: string, said?: string): 
 }
 
 /** What a card offers that costs nothing; a price has its run. */
-function offered(card: OpenCard | null): Situation | null {
+export function offered(card: OpenCard | null): Situation | null {
+  if (card?.role === 'auto_blocked') return asking({ question: card.message, options: waysOn(card) })
   if (card?.role === 'review_plan') {
     const steps = card.plan.steps?.map(({ label }) => label).join('; ')
     return { place: 'offer', about: `These changes of their project, for free: ${steps}` }

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import type { BlockedDecision } from '@/making/chat/messages'
 import { fullAnalysis } from '@/making/chat/pieces'
 import { runRegistry } from '@/making/runs'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -13,9 +12,8 @@ import {
 import { createAttachments } from './attachments/operations'
 import { busyOf, subscribeBusy } from './busy'
 import { createChat } from './chat'
-import { answerQuestions, decideBlocked } from './decisions'
+import { answerQuestions } from './decisions'
 import { drainQueue } from './drain'
-import { commandEnvironment } from './environment'
 import { createFilms, restoreRunResults } from './films'
 import { modeFor } from './mode'
 import { activeChatMeta, inputsOf } from './project'
@@ -72,13 +70,7 @@ function createOperations(given: () => AIChatInputs) {
         chat.patch({ error: null })
         if (!remote.answer(messageId, answer)) answerQuestions(chat, messageId, answer)
       },
-      autoBlockedDecision: (messageId: string, action: BlockedDecision) =>
-        decideBlocked(
-          chat,
-          { sendPrompt, environment: () => commandEnvironment(chat, inputs()) },
-          messageId,
-          action,
-        ),
+      autoBlockedDecision: cards.decideWay,
       reviewAnswer: cards.answerReview,
       planDecision: cards.decideChanges,
     },

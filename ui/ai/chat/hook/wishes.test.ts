@@ -266,8 +266,7 @@ test('with “KI-Videos” off nobody is asked, but until something else is want
 test.each<[string, object | string, string, number]>([
   ['Ein Fuchs im Schnee', 'Gerne!', 'assistant', 1],
   ['Ein Fuchs im Schnee', { want: 'everything' }, 'assistant', 1],
-  ['Mach mir ein kurzes Video über Füchse', 'Gerne!', 'film after a yes', 0],
-  ['Mach kein Video über Füchse', '', 'assistant', 1],
+  ['Mach mir ein kurzes Video über Füchse', '', 'assistant', 1],
 ])('“%s”, of which a confused model says %j, begins: %s', async (text, said, begins, told) => {
   const { sendPrompt, begun } = room('empty', () => said)
   await sendPrompt(text)

@@ -1,5 +1,5 @@
-import type { BlockedDecision } from '@/making/chat/messages'
 import { SmallButton } from '@/ui/shell/kit'
+import { BLOCKED_TITLES, waysOn } from '../../hook'
 import type { CardProps } from '../useChatActions'
 import { CardFrame, Outcome } from './CardFrame'
 
@@ -11,30 +11,19 @@ const DECIDED: Readonly<Record<string, string>> = {
   failed: 'Der lokale Server ließ sich nicht starten.',
 }
 
-/** What is wrong when the engine itself runs. */
-const TITLES: Readonly<Record<string, string>> = {
-  vram: 'Die Grafikkarte ist voll',
-  incomplete: 'Zu viele Clips fehlen',
-  ratio: 'Das Videomodell kennt dieses Format nicht',
-}
-
 /** A video that can't be made because its model doesn't run, and the ways on. */
 export function BlockedEngineCard(props: CardProps<'auto_blocked'>) {
   const { message, startingLocalServer: starting } = props
-  const { id, engineName, engineIsLocal, alternative, decision, faultCode } = message
-  /** The server runs, but has no room on the card. */
-  const isFull = faultCode === 'vram'
-  const hasServer = engineIsLocal && faultCode !== 'ratio'
-  const title = TITLES[faultCode ?? '']
-  const decide = (next: BlockedDecision) => () => props.onAutoBlockedDecision(id, next)
+  const { id, engineName, decision, faultCode = '' } = message
+  const ways = waysOn(message)
   return (
     <CardFrame
       icon="videocam_off"
-      title={title ?? `${engineName || 'Das Videomodell'} ist nicht bereit`}
+      title={BLOCKED_TITLES[faultCode] ?? `${engineName || 'Das Videomodell'} ist nicht bereit`}
       failed={!decision}
     >
       <p className="whitespace-pre-wrap select-text wrap-anywhere">{message.message}</p>
-      {isFull && !decision && (
+      {faultCode === 'vram' && !decision && (
         <p className="text-muted text-xs">
           Schließe andere Programme, die die Grafikkarte brauchen, und starte neu. Was fertig ist, bleibt.
         </p>
@@ -43,34 +32,17 @@ export function BlockedEngineCard(props: CardProps<'auto_blocked'>) {
         <Outcome icon={decision === 'failed' ? 'error' : 'check'}>{DECIDED[decision]}</Outcome>
       ) : (
         <div className="flex flex-wrap gap-2">
-          {hasServer && !title && (
-            <SmallButton variant="primary" loading={starting} onClick={decide('start')}>
-              Server starten
-            </SmallButton>
-          )}
-          {hasServer && (
+          {ways.map((way, at) => (
             <SmallButton
-              variant={title ? 'primary' : 'secondary'}
-              title="Den lokalen Server neu starten und den Auftrag fortsetzen"
+              key={way.id}
+              variant={way.id === 'dismiss' ? 'ghost' : at === 0 ? 'primary' : 'secondary'}
               disabled={starting}
-              loading={Boolean(title) && starting}
-              onClick={decide('restart')}
+              loading={starting && at === 0}
+              onClick={() => props.onAutoBlockedDecision(id, way.id)}
             >
-              Neu starten
+              {way.label}
             </SmallButton>
-          )}
-          {alternative && (
-            <SmallButton
-              variant={hasServer ? 'secondary' : 'primary'}
-              disabled={starting}
-              onClick={decide('switch')}
-            >
-              {`Mit ${alternative.name ?? alternative.id} weitermachen`}
-            </SmallButton>
-          )}
-          <SmallButton variant="ghost" disabled={starting} onClick={decide('dismiss')}>
-            Belassen
-          </SmallButton>
+          ))}
         </div>
       )}
     </CardFrame>
