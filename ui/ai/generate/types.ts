@@ -41,23 +41,14 @@ export interface RunnerInput {
   onOrdered?: (job: ServiceJob) => void
 }
 
-export interface MusicTaskTrack {
-  id: string
-  audioUrl: string
-  title: string
-  /** Seconds. */
-  duration: number
-}
-
 export interface GenerationResult {
-  type: 'image' | 'video' | 'audio' | 'audio-tracks'
+  type: 'image' | 'video' | 'audio'
   /** Empty when the service gave none. */
   url: string
   /** Offered for saving. */
   downloadName?: string
   /** What it is a larger one of. */
   original?: MadeMedium
-  tracks?: MusicTaskTrack[]
   /** The voice that speaks, and nothing else is heard. */
   spokenBy?: string
 }

@@ -29,18 +29,6 @@ const Centre = ({ children }: { children: ReactNode }) => (
   </div>
 )
 
-const Tracks = ({ job, onAdd }: Pick<ResultViewProps, 'job' | 'onAdd'>) => (
-  <ul className="flex size-full flex-col justify-center gap-3 overflow-y-auto p-3">
-    {job.made.map((made) => (
-      <li key={made.mediaId} className="flex flex-col gap-1.5 text-xs">
-        <span className="truncate font-medium">{made.title}</span>
-        <audio controls src={made.url} className="h-8 w-full" />
-        <SmallButton onClick={() => onAdd(made)}>Zur Timeline</SmallButton>
-      </li>
-    ))}
-  </ul>
-)
-
 function Media({ type, url, title }: MadeMedium) {
   const [isLarge, setLarge] = useState(false)
   if (type === 'audio')
@@ -64,7 +52,7 @@ function Media({ type, url, title }: MadeMedium) {
   )
 }
 
-function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
+function Content({ spec, job, onClear }: ResultViewProps) {
   const { running, progress, caption, error, made } = job
   if (error)
     return (
@@ -81,8 +69,7 @@ function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
         <SmallButton onClick={onClear}>Abbrechen</SmallButton>
       </Centre>
     )
-  if (made.length > 1) return <Tracks job={job} onAdd={onAdd} />
-  if (made[0]) return <Media {...made[0]} />
+  if (made) return <Media {...made} />
   return (
     <Centre>
       <Icon name={spec.icon} size={40} className="opacity-40" />
@@ -93,30 +80,29 @@ function Content({ spec, job, onAdd, onClear }: ResultViewProps) {
 export function GenerationResultView(props: ResultViewProps) {
   const { spec, job, onAdd, onEnlarge, onClear } = props
   const { running, progress, made, downloadName, original } = job
-  const [only] = made.length === 1 ? made : []
   return (
     <section className="flex min-h-36 flex-1 flex-col overflow-hidden rounded-xl border border-line">
       <PaneTitleBar
-        {...(made.length === 0 && { title: 'Ergebnis', icon: spec.icon })}
+        {...(!made && { title: 'Ergebnis', icon: spec.icon })}
         subtitle={running && progress > 0 ? `${Math.round(progress)} %` : undefined}
         actions={
-          made.length > 0 && (
+          made && (
             <>
-              {only && downloadName && (
-                <a href={only.url} download={downloadName} title="Speichern" className="flex p-1 text-accent">
+              {downloadName && (
+                <a href={made.url} download={downloadName} title="Speichern" className="flex p-1 text-accent">
                   <Icon name="download" size={16} />
                 </a>
               )}
-              {only?.type === 'image' && (
+              {made.type === 'image' && (
                 <IconButton
                   icon="photo_size_select_large"
                   size="xs"
                   title="Hochskalieren"
-                  onClick={() => onEnlarge(original ?? only)}
+                  onClick={() => onEnlarge(original ?? made)}
                 />
               )}
               <IconButton icon="close" size="xs" title="Ergebnis schließen" onClick={onClear} />
-              {only && <SmallButton onClick={() => onAdd(only)}>Zur Timeline</SmallButton>}
+              <SmallButton onClick={() => onAdd(made)}>Zur Timeline</SmallButton>
             </>
           )
         }

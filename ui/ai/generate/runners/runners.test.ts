@@ -181,9 +181,3 @@ it('nobody speaks in place of a local voice that is away', async () => {
   called.keys = []
   await expect(run('ki-musik-tab', {})).rejects.toThrow('ElevenLabs')
 })
-
-it('music comes as a track under the words that asked for it', async () => {
-  expect(await run('ki-musik-tab', { prompt: 'Ruhig' })).toMatchObject({
-    tracks: [{ title: 'Ruhig', duration: 30 }],
-  })
-})

@@ -1,7 +1,7 @@
 import { loadCloud } from '@/making/generation'
 import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
 import { MissingKeyError } from '@/making/world/services'
-import type { MusicTaskTrack, Runner, VoiceOption } from '../types'
+import type { Runner, VoiceOption } from '../types'
 
 export const NO_VOICE =
   'Es ist keine Stimme bereit: Richte unter „Stimmen“ eine kostenlose ein, oder trage in den Einstellungen unter „API-Schlüssel“ einen Schlüssel für ElevenLabs ein.'
@@ -33,17 +33,10 @@ export const runSpeechGeneration: Runner = async ({ prompt, voice }) => {
   return { type: 'audio', url: URL.createObjectURL(audio), spokenBy: `${voice.provider} ${voice.id}` }
 }
 
-const MUSIC = { duration: 30, instrumental: true }
-
-async function generateMusicTracks(prompt: string): Promise<MusicTaskTrack[]> {
-  const music = await ElevenLabsClient.generateMusic(prompt, MUSIC)
-  const title = prompt || 'Generated Music'
-  return [{ id: `el_${Date.now()}`, audioUrl: URL.createObjectURL(music), title, duration: MUSIC.duration }]
-}
-
 export const runMusicGeneration: Runner = async ({ prompt }, onProgress) => {
   if (!ElevenLabsClient.isAvailable())
     throw new MissingKeyError('ElevenLabs', 'Configure your ElevenLabs API key in Settings')
   onProgress(95, 'Musik entsteht…')
-  return { type: 'audio-tracks', url: '', tracks: await generateMusicTracks(prompt) }
+  const music = await ElevenLabsClient.generateMusic(prompt, { duration: 30, instrumental: true })
+  return { type: 'audio', url: URL.createObjectURL(music) }
 }
