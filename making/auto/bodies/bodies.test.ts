@@ -92,17 +92,23 @@ test('without a model only what the actions say is told, and none is written ane
   ])
 })
 
-test('a model knows how somebody is who appears, and not better later on', async () => {
-  const shots = allShots(film('Anna Berg waits', 'Anna Berg waits on')).map(({ id }) => ({
+test('a model knows how somebody begins, and says nothing by repeating it', async () => {
+  const waiting = film('Anna Berg waits', 'Anna Berg waits on', 'Anna Berg looks up')
+  const at = (posture: string) => ({ anna: { posture, near: 'the_old_throne', holding: ['a cup'] } })
+  const shots = allShots(waiting).map(({ id }, index) => ({
     id,
-    start: { anna: { posture: 'sitting', near: 'the_old_throne', holding: ['a cup'] } },
+    start: at(index < 2 ? 'sitting' : 'kneeling'),
     end: { anna: { posture: 'lying', holding: [] } },
   }))
-  const { storyboard } = await superviseContinuity(film('Anna Berg waits', 'Anna Berg waits on'), {
+  const { storyboard } = await superviseContinuity(waiting, {
     askJson: async () => ({ shots }),
     throwIfStopped() {},
   })
-  expect(allShots(storyboard).map(({ state }) => state!.start.anna!.posture)).toEqual(['sitting', 'lying'])
+  expect(allShots(storyboard).map(({ state }) => state!.start.anna!.posture)).toEqual([
+    'sitting',
+    'lying',
+    'kneeling',
+  ])
   const [first] = allShots(storyboard)
   const nameOf = (id: string) => ({ anna: 'Anna', the_old_throne: 'Thron' })[id]
   expect(shotStateSentence(first!, nameOf)).toContain(

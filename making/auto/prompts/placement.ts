@@ -57,6 +57,7 @@ export function positionLine({ shot, byId, place, about, lead, at }: Seen, isPla
   const what = byId.get(text)?.name ?? anchor?.name ?? plainName(text)
   if (what && shot.viewpoint === 'pov') return `${isPlain ? 'Seen from' : 'SEEN FROM:'} ${what}`
   const sides = [anchor?.position?.side, at.get(about?.id ?? '')?.side]
+  if (lead && shot.state?.start[lead.id]?.near) return ''
   // Whoever goes there, or takes hold of it, is told to be where the action ends.
   const done = new Set(contentWords(shot.subjectAction))
   const isTold = hasTravelVerb(shot.subjectAction, 'en') || contentWords(what).some((word) => done.has(word))

@@ -36,7 +36,7 @@ function walkPhrase(walk: 'away' | 'toward', target: string, speaks: boolean): s
     ? 'head turned round towards the camera as they speak, face clearly visible'
     : 'back to the camera'
   return (
-    `walking AWAY from the camera, deeper into the place${target && ` towards ${target}`}, ${head}, getting smaller ` +
+    `moving AWAY from the camera, deeper into the place${target && ` towards ${target}`}, ${head}, getting smaller ` +
     'in the frame; the feet push off the ground and the ground passes beneath them in the direction of the walk'
   )
 }

@@ -73,7 +73,7 @@ test('the opposite viewpoint swaps left and right, near and far; a walk goes the
   }
   const { continuity } = read([shot]).scenes[0]!.shots[0]!
   expect(continuity.sides).toEqual({ anna: { side: 'right', faces: 'away', depth: 'far' } })
-  expect(continuity.direction).toMatch(/^walking AWAY from the camera/)
+  expect(continuity.direction).toMatch(/^moving AWAY from the camera/)
 })
 
 const floor = {
