@@ -127,6 +127,11 @@ const priced = (state: EditorState) =>
   run(state, actionWith('UPDATE_CLIP_PROPS', { clipId: 'a', property: 'text', value: '3 €' }))
 
 test.each<[string, (state: EditorState) => EditorState, string | null]>([
+  [
+    'a scene is changed that it doesn’t show',
+    (state) => run(state, { type: 'CREATE_COMPOSITION', payload: { id: 'scene', name: 'Szene' } }),
+    null,
+  ],
   ['a track is locked', (state) => run(state, locked), null],
   ['a price is corrected', priced, 'fehlt im Video'],
   ['it has become upright', upright, '9:16'],
