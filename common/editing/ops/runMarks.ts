@@ -1,12 +1,12 @@
 import { filterValues } from '@/common/basics'
 import { valuesEqual } from '@/common/graphics'
 import {
-  clipPropertiesOf,
   clipsById,
   type EditorState,
   isPieceOf,
   OF_OTHER_FORMATS,
   type TimelineClip,
+  UNMOVED,
 } from '@/common/project'
 import { innermost } from '../reducer/reducer'
 import type { EditorAction } from '../reducer/table'
@@ -14,10 +14,8 @@ import type { Ducking } from './ducking'
 import { withLinkedSounds } from './links'
 
 const IN_FRAME = new Set<string>([
-  ...clipPropertiesOf('place'),
-  ...['fitMode', 'fitX', 'fitY', 'textWidth', 'textHeight', 'wrapToWidth'],
-  ...OF_OTHER_FORMATS,
-  'locked',
+  ...[...Object.keys(UNMOVED), ...OF_OTHER_FORMATS, 'locked'],
+  ...['shape', 'shape.width', 'shape.height', 'expressions', 'translateZ'],
 ])
 
 interface Placing {
