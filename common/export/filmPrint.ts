@@ -61,10 +61,12 @@ export function filmPrint(shown: EditorState): FilmPrint {
   }
   const hashOf = (content: unknown) => shortHash(JSON.stringify(content, plain))
   const files = media.map(({ fileMark }) => fileMark?.looks)
+  const chapters = open.markers.filter(({ isChapter }) => isChapter)
+  const effects = media.map((item) => item.masterClipEffects)
   return {
     frame: canvasOf(state),
     compositionId,
-    look: hashOf([SHOWN.map((field) => film[field]), media.map((item) => item.masterClipEffects)]),
+    look: hashOf([SHOWN.map((field) => film[field]), chapters, effects]),
     files: files.every(Boolean) ? hashOf(files) : null,
   }
 }
