@@ -32,7 +32,7 @@ import { AUTOMATIC, lacksOf, useVideoChoice } from './videoChoice'
 const settings = createStore({
   /** Chosen beside the project's; once that is another one, it holds. */
   ratio: null as { id: string; beside: string } | null,
-  duration: 5,
+  durations: {} as Readonly<Record<string, number>>,
   /** How films look; null leaves it to the words. */
   styleId: null as string | null,
   models: {} as Readonly<Record<string, string>>,
@@ -47,7 +47,9 @@ const useFile = ({ id }: GenerationToolSpec, part: string) =>
   useKept<GenerationAttachment | null>([currentProject.get()?.path, id, part].join(), null)
 
 function Panel({ spec }: { spec: GenerationToolSpec }) {
-  const { ratio: own, duration: anyDuration, styleId, models } = useStoreSelector(settings)
+  const { ratio: own, durations, styleId, models } = useStoreSelector(settings)
+  const anyDuration = durations[spec.id] ?? spec.duration?.usual ?? 0
+  const chooseDuration = (seconds: number) => choose({ durations: { ...durations, [spec.id]: seconds } })
   // Words that stand in the result describe nothing.
   const written = spec.promptOptional ? 'shown text' : 'prompt'
   const [prompt, setPrompt] = useWritten(`${currentProject.get()?.path} ${written}`, '')
@@ -77,7 +79,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const choice = useVideoChoice(
     isFilm ? { model, styleId, ratio, duration: anyDuration, letters: prompt.trim().length, film } : null,
   )
-  const engine = choice?.engine ?? videoEngineById('gen4.5')!
+  const ownLengths = spec.duration?.durations
+  const engine = ownLengths ? { durations: ownLengths } : (choice?.engine ?? videoEngineById('gen4.5')!)
   const duration = nearestDuration(engine, anyDuration)
   const isReady = spec.promptOptional || prompt.trim() !== '' || (isFilm && attachment !== null)
   const isAway = isSpeech && voices !== null && !chosen
@@ -163,7 +166,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         onDetach={() => setAttachment(null)}
         onModel={(id) => choose({ models: { ...models, [spec.id]: id } })}
         onRatio={(id) => choose({ ratio: { id, beside: projectRatio } })}
-        onDuration={(seconds) => choose({ duration: seconds })}
+        onDuration={chooseDuration}
         onSend={() => void send()}
       >
         {isAvatar && avatars.voices.length > 0 && (
@@ -193,7 +196,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
                 value={recording}
                 onChange={(next) => {
                   setRecording(next)
-                  if (next?.seconds) choose({ duration: Math.ceil(next.seconds) })
+                  if (next?.seconds) chooseDuration(Math.ceil(next.seconds))
                 }}
               />
             )}

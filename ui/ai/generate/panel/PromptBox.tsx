@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { allowedDurations, durationRange, type VideoEngine } from '@/common/generation'
+import { allowedDurations, type ClipDurations, durationRange } from '@/common/generation'
 import {
   cx,
   Icon,
@@ -43,7 +43,7 @@ export const ChoiceMenu = ({ label, options, chosen, onChoose }: ChoiceProps) =>
 interface DurationProps {
   label: string
   value: number
-  engine: VideoEngine
+  engine: { durations: ClipDurations }
   onChange: (seconds: number) => void
 }
 
@@ -95,7 +95,7 @@ interface PromptBoxProps extends Pick<RunnerInput, 'prompt' | 'attachment' | 'mo
   options: readonly ModelOption[]
   onModel: (id: string) => void
   onRatio: (id: string) => void
-  engine: VideoEngine
+  engine: DurationProps['engine']
   onDuration: (seconds: number) => void
   running: boolean
   canSend: boolean

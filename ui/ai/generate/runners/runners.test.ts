@@ -181,3 +181,12 @@ it('nobody speaks in place of a local voice that is away', async () => {
   called.keys = []
   await expect(run('ki-musik-tab', {})).rejects.toThrow('ElevenLabs')
 })
+
+it('music is as long as it was asked for, and somebody sings where that was chosen', async () => {
+  await run('ki-musik-tab', { duration: 120, model: 'song' })
+  await run('ki-musik-tab', { duration: 30, model: 'instrumental' })
+  expect(called.by.map(([, , wish]) => wish)).toEqual([
+    { duration: 120, instrumental: false },
+    { duration: 30, instrumental: true },
+  ])
+})

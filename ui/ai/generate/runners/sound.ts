@@ -1,6 +1,7 @@
 import { loadCloud } from '@/making/generation'
 import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
 import { MissingKeyError } from '@/making/world/services'
+import { SONG } from '../tools'
 import type { Runner, VoiceOption } from '../types'
 
 export const NO_VOICE =
@@ -33,10 +34,10 @@ export const runSpeechGeneration: Runner = async ({ prompt, voice }) => {
   return { type: 'audio', url: URL.createObjectURL(audio), spokenBy: `${voice.provider} ${voice.id}` }
 }
 
-export const runMusicGeneration: Runner = async ({ prompt }, onProgress) => {
+export const runMusicGeneration: Runner = async ({ prompt, duration, model }, onProgress) => {
   if (!ElevenLabsClient.isAvailable())
     throw new MissingKeyError('ElevenLabs', 'Configure your ElevenLabs API key in Settings')
   onProgress(95, 'Musik entsteht…')
-  const music = await ElevenLabsClient.generateMusic(prompt, { duration: 30, instrumental: true })
+  const music = await ElevenLabsClient.generateMusic(prompt, { duration, instrumental: model !== SONG })
   return { type: 'audio', url: URL.createObjectURL(music) }
 }
