@@ -166,6 +166,8 @@ export interface RunOutcome {
   steps?: readonly { before: EditorState; after: EditorState }[]
   /** The chat that it ended in. */
   chatId?: string
+  /** What was read of a request that came to nothing. */
+  unmet?: Reading | null
   stopped?: boolean
   resumed?: boolean
   /** What the look at the editing backend gave before a professional run. */

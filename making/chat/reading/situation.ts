@@ -17,12 +17,14 @@ export interface Situation {
   films?: readonly string[]
   /** The series that can go on. */
   series?: readonly string[]
+  /** "KI-Videos" is on. */
+  makesFilms?: boolean
 }
 
 const PLACES = {
-  empty: 'EMPTY: an empty project; nothing was made yet; "make films" is switched on',
+  empty: 'EMPTY: an empty project; nothing was made yet',
   film: 'FILM: a finished generated film is there',
-  clips: 'OWN CLIPS: the user\'s own clips lie on the timeline; "make films" is switched on',
+  clips: "OWN CLIPS: the user's own clips lie on the timeline",
   cut: "OWN CUT: the user's own videos were cut in this chat",
   making: 'MAKING: a film is being made',
   cutting: "MAKING: the user's own videos are being cut",
@@ -53,9 +55,10 @@ export function asked(message: string, situation: Situation): string {
     waiting = [],
     films = [],
     series = [],
+    makesFilms,
   } = situation
   return [
-    `STATE: ${PLACES[place]}`,
+    `STATE: ${PLACES[place]}${makesFilms ? '; "make films" is switched on' : ''}`,
     ...(about ? [`It is about: ${inShort(about)}`] : []),
     ...(beside ? [`Beside it: ${PLACES[beside]}`] : []),
     ...(question ? [`The question: ${inShort(question)} ${choices.length > 0 ? listed(choices) : ''}`] : []),

@@ -51,7 +51,10 @@ const offering = (estimate: RunEstimate | null, prompt: string, said?: string): 
 
 /** What a card offers that costs nothing; a price has its run. */
 export function offered(card: OpenCard | null): Situation | null {
-  if (card?.role === 'auto_blocked') return asking({ question: card.message, options: waysOn(card) })
+  if (card?.role === 'auto_blocked') {
+    const options = waysOn(card)
+    return { ...asking({ question: card.message, options }), place: 'offer', about: options[0]!.label }
+  }
   if (card?.role === 'review_plan') {
     const steps = card.plan.steps?.map(({ label }) => label).join('; ')
     return { place: 'offer', about: `These changes of their project, for free: ${steps}` }
