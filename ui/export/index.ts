@@ -1,6 +1,7 @@
 export * from './exportPayload'
 export { isOfOpenProject, lackOf, madeFilms, openFilm } from './queue/made'
 export { exportQueue, followExportQueue } from './queue/store'
+export * from './wysiwygClient'
 
 /** The host opens this page in windows of its own, to draw a film. */
 export const isExportPage = () => '__EXPORT_TIMELINE__' in globalThis || location.hash === '#/export-render'
