@@ -41,15 +41,8 @@ export function withLightness([h, s, l]: Triple, lightness: number): Triple {
   return [h, s * Math.min(1, (2 * chroma(s, l)) / Math.max(chroma(s, lit), 0.00001)), lit]
 }
 
-/** Channels of 0 to 1. */
-export function hslToRgb(h: number, s: number, l: number): Triple {
-  if (s === 0) return [l, l, l]
-  const q = l < 0.5 ? l * (1 + s) : l + s - l * s
-  const p = 2 * l - q
-  return [channel(p, q, h + 1 / 3), channel(p, q, h), channel(p, q, h - 1 / 3)]
-}
-
 export function hslToRgbBytes(h: number, s: number, l: number): Triple {
-  const [r, g, b] = hslToRgb(h, s, l)
-  return [Math.round(r * 255), Math.round(g * 255), Math.round(b * 255)]
+  const q = l < 0.5 ? l * (1 + s) : l + s - l * s
+  const code = (turn: number) => Math.round(255 * channel(2 * l - q, q, turn))
+  return [code(h + 1 / 3), code(h), code(h - 1 / 3)]
 }

@@ -29,7 +29,7 @@ export function applyHueCurves(image: Pixels, params: HueCurves): Pixels {
     const full = clamp01(s * Math.max(0, 1 + saturationAt(h)) * Math.max(0, 1 + saturationAtLuma(l)))
     const change = clamp(lightAt(h), -1, 1) * smoothstep(0, 0.4, chroma(s, l))
     const lit = l * (1 + change * (change < 0 ? 0.35 : 1 - l))
-    return bytes(withLightness([h + turnAt(h) * 0.5, full, l], lit))
+    return hslToRgbBytes(...withLightness([h + turnAt(h) * 0.5, full, l], lit))
   })
 }
 
@@ -60,19 +60,16 @@ export const applyHslSecondary: EffectOf<'hslSecondary'> = (image, params) => {
     }
     const full = clamp01(s * (1 + (saturation / 100) * weight))
     const lit = l + (lightness / 100) * weight * Math.min(0.5, lightness < 0 ? l : 1 - l)
-    return bytes(withLightness([h + (hueShift / 360) * weight, full, l], lit))
+    return hslToRgbBytes(...withLightness([h + (hueShift / 360) * weight, full, l], lit))
   })
 }
 
 export const applyHueSaturation: EffectOf<'hue-saturation'> = (
   image,
   { masterHue, masterSaturation, masterLightness },
-) => {
-  return mapColours(image, (r, g, b) => {
+) =>
+  mapColours(image, (r, g, b) => {
     const [h, s, l] = rgbBytesToHsl(r, g, b)
     const full = clamp01(s * (1 + masterSaturation / 100))
-    return bytes(withLightness([h + masterHue / 360, full, l], l + masterLightness / 200))
+    return hslToRgbBytes(...withLightness([h + masterHue / 360, full, l], l + masterLightness / 200))
   })
-}
-
-const bytes = ([h, s, l]: readonly [number, number, number]) => hslToRgbBytes(h, s, l)

@@ -11,11 +11,7 @@ function blendColours(image: Pixels, percent: number, target: (r: number, g: num
   const amount = percent / 100
   return mapColours(image, (r, g, b) => {
     const [tr, tg, tb] = target(r, g, b)
-    return [
-      Math.round(r + (tr - r) * amount),
-      Math.round(g + (tg - g) * amount),
-      Math.round(b + (tb - b) * amount),
-    ]
+    return [r + (tr - r) * amount, g + (tg - g) * amount, b + (tb - b) * amount]
   })
 }
 
@@ -90,7 +86,7 @@ export const applyLeaveColor: EffectOf<'leaveColor'> = (image, { targetColor, to
     const distance = Math.min(turn, 360 - turn)
     const greyness = clamp01((distance - tolerance) / Math.max(edgeSoftness, 0.1))
     const grey = luma(r, g, b)
-    const mixed = (code: number) => Math.round(code * (1 - greyness) + grey * greyness)
+    const mixed = (code: number) => code + (grey - code) * greyness
     return [mixed(r), mixed(g), mixed(b)]
   })
 }
@@ -111,6 +107,6 @@ export const applyColorama: EffectOf<'colorama'> = (image, { inputPhase, outputC
       [u, 0, f],
     ]
     const [cr, cg, cb] = sectors[Math.floor(x) % 6]!
-    return [Math.round((cr + lift) * 255), Math.round((cg + lift) * 255), Math.round((cb + lift) * 255)]
+    return [(cr + lift) * 255, (cg + lift) * 255, (cb + lift) * 255]
   })
 }

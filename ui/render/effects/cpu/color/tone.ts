@@ -1,4 +1,4 @@
-import { clamp, clamp01 } from '@/common/basics'
+import { clamp01 } from '@/common/basics'
 import type { Point } from '@/common/project'
 import { channelTable, luma, mapChannels, mapCodes, mapColours } from '../../pixels'
 import type { EffectOf, Pixels } from '../../types'
@@ -65,15 +65,9 @@ export function applyCurves(image: Pixels, params: CurvePoints): Pixels {
   return mapChannels(image, after(params.redPoints), after(params.greenPoints), after(params.bluePoints))
 }
 
-export const applyCCThreshold: EffectOf<'threshold'> = (image, { level, softness }) => {
-  return mapColours(image, (r, g, b) => {
+export const applyCCThreshold: EffectOf<'threshold'> = (image, { level, softness }) =>
+  mapColours(image, (r, g, b) => {
     const light = luma(r, g, b)
-    const value =
-      softness > 0
-        ? clamp(((light - level + softness) / (2 * softness)) * 255, 0, 255)
-        : light >= level
-          ? 255
-          : 0
+    const value = softness > 0 ? (127.5 * (light - level + softness)) / softness : light >= level ? 255 : 0
     return [value, value, value]
   })
-}

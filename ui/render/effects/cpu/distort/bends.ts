@@ -59,25 +59,11 @@ export const applyRise: EffectIn<'rise'> = (image, { amount, turbulence }, { sca
   })
 }
 
-/** The same with coordinates from -1 to 1, and with the axes changed over for "vertical". */
-function warpShares(image: Pixels, direction: string, move: (spot: Point) => void, isClear = false): Pixels {
-  const { width, height } = image
-  const isVertical = direction === 'vertical'
-  const turned: Point = { x: 0, y: 0 }
-  return warp(
-    image,
-    (spot) => {
-      const u = (2 * spot.x) / width - 1
-      const v = (2 * spot.y) / height - 1
-      turned.x = isVertical ? v : u
-      turned.y = isVertical ? u : v
-      move(turned)
-      spot.x = (((isVertical ? turned.y : turned.x) + 1) * width) / 2
-      spot.y = (((isVertical ? turned.x : turned.y) + 1) * height) / 2
-    },
-    isClear,
-  )
-}
+/** The axis that a bend runs along, and the one across it. */
+const axesOf = (direction: string) =>
+  direction === 'vertical' ? (['y', 'x'] as const) : (['x', 'y'] as const)
+
+const halfOf = ({ width, height }: Pixels): Point => ({ x: width / 2, y: height / 2 })
 
 type Bend = ParamsOf<'arc'>
 
@@ -85,53 +71,53 @@ type Bend = ParamsOf<'arc'>
 export function applyArc(image: Pixels, { bend, direction }: Bend, frame: Placed): Pixels {
   if (bend === 0) return image
   const share = bend / 200
+  const half = halfOf(image)
   const stand = standOf(image, frame)
-  if (stand) {
-    const middle = direction === 'vertical' ? (2 * stand.y) / image.height : (2 * stand.x) / image.width
-    const bendThere = (spot: Point) => {
-      spot.y += 2 * share * (spot.x + 1 - middle) ** 2
-    }
-    return warpShares(image, direction, bendThere, true)
+  const middle = stand ?? half
+  const [along, across] = axesOf(direction)
+  const move = (spot: Point) => {
+    const push = 2 * share * ((spot[along] - middle[along]) / half[along]) ** 2
+    const away = spot[across] / half[across] - 1
+    spot[across] += (push - (stand ? 0 : share + Math.abs(share) * away)) * half[across]
   }
-  return warpShares(image, direction, (spot) => {
-    spot.y = spot.y * (1 - Math.abs(share)) + share * (2 * spot.x * spot.x - 1)
-  })
+  return warp(image, move, stand !== null)
+}
+
+/** Stretches an axis from its middle, or from that of a title or shape, by how far out on the other axis a place is. */
+function stretchAcross(
+  image: Pixels,
+  frame: Placed,
+  [along, across, measured]: readonly [along: 'x' | 'y', across: 'x' | 'y', measured?: 'x' | 'y'],
+  stretchAt: (away: number, isStanding: boolean) => number,
+): Pixels {
+  const half = halfOf(image)
+  const stand = standOf(image, frame)
+  const middle = stand ?? half
+  const reach = stand ? reachFrom(image, stand, measured) : half[along]
+  const move = (spot: Point) => {
+    const away = Math.min(1, Math.abs(spot[along] - middle[along]) / reach)
+    spot[across] = middle[across] + (spot[across] - middle[across]) * stretchAt(away, stand !== null)
+  }
+  return warp(image, move, stand !== null)
 }
 
 /** Bends two edges, and leaves the line in their middle straight. A title or shape keeps within its own height or width. */
 export function applyArch(image: Pixels, { bend, direction }: Bend, frame: Placed): Pixels {
   if (bend === 0) return image
   const share = (0.6 * bend) / 100
-  const bentAt = (along: number) => 1 + share * (1 - along * along)
-  const stand = standOf(image, frame)
-  if (!stand)
-    return warpShares(image, direction, (spot) => {
-      spot.y *= bentAt(spot.x) / (1 + Math.max(0, share))
-    })
-  const [along, across] = direction === 'vertical' ? (['y', 'x'] as const) : (['x', 'y'] as const)
-  const reach = reachFrom(image, stand)
-  const bendThere = (spot: Point) => {
-    const away = Math.min(1, Math.abs(spot[along] - stand[along]) / reach)
-    spot[across] = stand[across] + ((spot[across] - stand[across]) * bentAt(away)) / (1 + Math.min(0, share))
-  }
-  return warp(image, bendThere, true)
+  return stretchAcross(image, frame, axesOf(direction), (away, isStanding) => {
+    const most = isStanding ? Math.min(0, share) : Math.max(0, share)
+    return (1 + share * (1 - away * away)) / (1 + most)
+  })
 }
 
 /** Widens the middle of an axis, or narrows it. A title or shape stays where it stands, and no wider than it was. */
 export function applySqueeze(image: Pixels, { amount, axis }: ParamsOf<'squeeze'>, frame: Placed): Pixels {
   if (amount === 0) return image
   const share = (0.6 * amount) / 100
-  const widthAt = (across: number) => 1 + share * (1 - across * across)
-  const stand = standOf(image, frame)
-  if (!stand)
-    return warpShares(image, axis, (spot) => {
-      spot.x *= (1 + Math.min(0, share)) / widthAt(spot.y)
-    })
-  const [along, across] = axis === 'vertical' ? (['y', 'x'] as const) : (['x', 'y'] as const)
-  const reach = reachFrom(image, stand, across)
-  const squeezeThere = (spot: Point) => {
-    const away = Math.min(1, Math.abs(spot[across] - stand[across]) / reach)
-    spot[along] = stand[along] + ((spot[along] - stand[along]) * (1 + Math.max(0, share))) / widthAt(away)
-  }
-  return warp(image, squeezeThere, true)
+  const [squeezed, beside] = axesOf(axis)
+  return stretchAcross(image, frame, [beside, squeezed, beside], (away, isStanding) => {
+    const most = isStanding ? Math.max(0, share) : Math.min(0, share)
+    return (1 + most) / (1 + share * (1 - away * away))
+  })
 }

@@ -73,6 +73,9 @@ export const applyColorKey: EffectOf<'colorKey'> = (
   })
 }
 
+/** Codes over which an edge without any softness falls. */
+const STEEP = 1e-9
+
 export const applyLumaKey: EffectOf<'lumaKey'> = (
   image,
   { keyType, threshold, tolerance, edgeFeather = 0 },
@@ -81,9 +84,7 @@ export const applyLumaKey: EffectOf<'lumaKey'> = (
   const high = threshold + tolerance
   const keyed = keepByColour(image, (r, g, b) => {
     const light = luma(r, g, b)
-    if (keyType === 'key-out-brighter')
-      return light > high ? 0 : light > low ? 1 - (light - low) / (high - low) : 1
-    return light < low ? 0 : light < high ? (light - low) / (high - low) : 1
+    return 1 - (keyType === 'key-out-brighter' ? light - low : high - light) / Math.max(high - low, STEEP)
   })
   return featherAlpha(keyed, edgeFeather)
 }
@@ -99,8 +100,5 @@ export const applyExtract: EffectOf<'extract'> = (image, { channel, blackPoint, 
   const codeOf = CHANNELS[channel] ?? luma
   const low = Math.min(blackPoint, whitePoint) - Math.max(0, softness)
   const high = Math.max(blackPoint, whitePoint) + Math.max(0, softness)
-  return keepByColour(image, (r, g, b) => {
-    const value = codeOf(r, g, b)
-    return value >= high ? 1 : value <= low ? 0 : (value - low) / (high - low)
-  })
+  return keepByColour(image, (r, g, b) => 1 - (high - codeOf(r, g, b)) / Math.max(high - low, STEEP))
 }

@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
-import { hexToRgb, hslToRgb, rgbBytesToHsl } from '../../colours'
-import { copyPixels } from '../../pixels'
+import { hexToRgb, hslToRgbBytes, rgbBytesToHsl } from '../../colours'
+import { copyPixels, mapColours } from '../../pixels'
 import { boxMean, type Plane } from '../../planes'
 import type { EffectOf } from '../../types'
 
@@ -11,21 +11,15 @@ export const applySpillSuppressor: EffectOf<'spill-suppressor'> = (
 ) => {
   if (suppressAmount <= 0) return image
   const [keyHue] = rgbBytesToHsl(...hexToRgb(keyColor))
-  const out = copyPixels(image)
-  const { data } = out
-  for (let i = 0; i < data.length; i += 4) {
-    const [hue, saturation, lightness] = rgbBytesToHsl(data[i]!, data[i + 1]!, data[i + 2]!)
+  return mapColours(image, (r, g, b) => {
+    const [hue, saturation, lightness] = rgbBytesToHsl(r, g, b)
     const turn = Math.abs(hue - keyHue)
     const likeness = 1 - 6 * Math.min(turn, 1 - turn)
-    if (likeness <= 0 || saturation === 0) continue
+    if (likeness <= 0 || saturation === 0) return [r, g, b]
     const strength = (likeness * suppressAmount) / 100
     const turned = hue + (strength * colorBalance * 0.5) / 100
-    const [r, g, b] = hslToRgb(turned, saturation * (1 - strength), lightness)
-    data[i] = r * 255
-    data[i + 1] = g * 255
-    data[i + 2] = b * 255
-  }
-  return out
+    return hslToRgbBytes(turned, saturation * (1 - strength), lightness)
+  })
 }
 
 const SOLID = 250
