@@ -21,6 +21,7 @@ import {
 } from '@/common/project'
 import { goesAlong } from '../along'
 import { chaptersAlong, isOfPicture } from '../along/chapters'
+import { isMostlyWith } from '../along/film/speakers'
 import { hidingNone } from '../along/lay'
 import { muteAs } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
@@ -267,8 +268,8 @@ function takeAlong(
   const waits = (clip: TimelineClip) =>
     goesWithPicture(clip) &&
     !led.has(clip.id) &&
-    pictures.some(({ start, duration }) => overlaps(clip, start, duration)) &&
-    !film.clips.some(({ start, duration }) => overlaps(clip, start, duration))
+    isMostlyWith(clip, pictures) &&
+    !isMostlyWith(clip, film.clips)
   const beside = before.tracks.filter((track) => track !== film && isSyncLocked(before, track))
   const waiting = new Set(allClips(beside).filter(waits))
   const moved = mapFreeClips(after, (clip) =>

@@ -4,7 +4,7 @@ import { captionsBack } from './captionsBack'
 import { chaptersAlong } from './chapters'
 import { duckingAlong } from './ducking'
 import { groupsAlong } from './groups'
-import { layAlong } from './lay'
+import { layAlong, titlesInTurn } from './lay'
 import { rangeAlong } from './range'
 import { linkedSoundsAlong } from './sounds/linked'
 import { soundsCutWithPictures } from './sounds/shared'
@@ -38,7 +38,8 @@ export function thingsAlong(
   meant: readonly string[] = [],
 ): EditorState {
   const places = by ? placesAlong(by, before, after) : new Map()
-  const laid = layAlong(after, groupsAlong(before, after, new Set(meant), places))
+  const all = groupsAlong(before, after, new Set(meant), places)
+  const laid = titlesInTurn(before, layAlong(after, all), all)
   return rangeAlong(before, chaptersAlong(before, volumesAlong(before, transitionSoundsAlong(before, laid))))
 }
 
