@@ -54,8 +54,8 @@ export interface Films {
 }
 
 /**
- * Tells the film that a plan means from the one in front of it: a new one, or the one that an earlier plan has laid behind
- * a cut of the user's and that is cut anew; null where there is but one.
+ * Tells the film that a plan means from the one in front of it: a new one, or the one that the same run has laid behind
+ * another, or that runs have laid behind a cut of the user's and that is cut anew; null where there is but one.
  */
 export function filmsOfPlan(state: EditorState, text: string, options: LoweringOptions): Films | null {
   const withTracks = (tracks: TimelineTrack[], more: Partial<EditorState> = {}): EditorState => ({
@@ -72,14 +72,23 @@ export function filmsOfPlan(state: EditorState, text: string, options: LoweringO
     return { earlier: state, film: withTracks(tracks, { trackControls: {}, linkedPairs: [], markers: [] }) }
   }
   const draft = new Draft(state, options)
-  const isCleared = readPlan(text).some(
-    ({ kind, names: [name = ''] }) =>
-      kind === 'clear track' && draft.track(name) === state.tracks.find(isMainTrack),
+  const lines = readPlan(text)
+  const main = state.tracks.find(isMainTrack)
+  const isCleared = lines.some(
+    ({ kind, names: [name = ''] }) => kind === 'clear track' && draft.track(name) === main,
   )
-  const { start = 0 } = inTimeOrder([...mainClips(state)]).find(draft.isOfRuns) ?? {}
+  const made = draft.placed.flatMap(({ clip }) => (draft.isOfRuns(clip) ? clip : []))
+  const own = made.filter(({ runId }) => runId !== undefined && runId === options.runId)
+  const isPart = own.length > 0 && !lines.some((line) => placeInFilm(line, draft))
+  const cut = new Set(own.length > 0 ? own : made)
+  const shots = inTimeOrder([...mainClips(state)])
+  const first = shots.findIndex((clip) => cut.has(clip))
+  const { start = 0 } = shots[first] ?? {}
+  // Shots that somebody has worked on name no run.
+  const isOther = (clip: TimelineClip) => clip.runId !== undefined || !draft.isOfRuns(clip)
   const isOfFilm = (clip: TimelineClip) => clip.start > start - SAME_TIME_S
-  const isApart = draft.placed.every(({ clip }) => isOfFilm(clip) || !draft.isOfRuns(clip))
-  if (!start || !isApart || !(isCleared || options.isNewCut)) return null
+  if (!shots.slice(0, Math.max(0, first)).some(isOther) || ![...cut].every(isOfFilm)) return null
+  if (!isCleared && !options.isNewCut && !isPart) return null
   const of = (fits: (clip: TimelineClip) => boolean, by: number) =>
     state.tracks.map((track) => ({
       ...track,

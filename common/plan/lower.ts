@@ -239,9 +239,11 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   if (isCleared && main?.clips.length && !main.clips.some(({ start }) => start < SEEN_S))
     draft.take({ actions: [actionWith('CLOSE_GAP', { trackId: main.id, time: 0 })] }, '')
   const first = known.flatMap((line) => placeInFilm(line, draft)?.at ?? [])[0] ?? 0
-  // Behind another film, a plan may count from the beginning of both.
+  // Behind another film, a plan may count from the beginning of both, as whoever changes what lies there does.
   const before = draft.follows ? endOfCut(draft.follows) : 0
-  if (isCleared || before) draft.clock.begin(mainEnd(draft), first > before - NEAR_S ? before : 0)
+  const isAnew = isCleared || !main?.clips.length
+  if (isCleared || before)
+    draft.clock.begin(isAnew ? mainEnd(draft) : 0, first > before - NEAR_S || !isAnew ? before : 0)
   run((kind) => kind === 'Format')
   if (isWhole) attempt(() => wholeSources(draft, sources), sources.map(({ name }) => name).join(', '))
   run((kind) => kind !== 'clear track' && kind !== 'Format')

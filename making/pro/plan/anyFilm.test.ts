@@ -76,6 +76,7 @@ function cutByHand(by: Chance, more: Partial<TimelineClip> = {}): EditorState {
 }
 
 const CLEAR = 'clear track [Main Track]'
+const WORDS = 'Untertitel: {"words_per_line": 3}'
 const ENDING = 'Ende: {"holdS": 1.5}'
 
 const FIRST: Record<string, (by: Chance) => EditorState | Promise<EditorState>> = {
@@ -158,10 +159,14 @@ test.each(Object.keys(FIRST))(
           played(state, begins + LATE_S, begins + length, isSung ? [] : songs),
         ),
       ]
-      if (name === 'a cut by hand') {
-        const { plan: third, ...wave } = anyPlan(by, 2)
-        const anew = { ...wave, plan: [CLEAR, ...third], runId: 'r3' }
-        differences.push(...difference(firstOf(first), firstOf((await carriedOut(state, anew)).state)))
+      // Its run looks at it once more.
+      const { plan: third, ...wave } = anyPlan(by, 2)
+      for (const again of [
+        [CLEAR, ...third],
+        ['Musik: Music at 0 — "soul"', 'Spur [Main Track]: 50 %', WORDS],
+      ]) {
+        const { state: anew } = await carriedOut(state, { ...wave, plan: again })
+        differences.push(...difference(firstOf(first), firstOf(anew)))
       }
       if (differences.length > 0) told.push([`film ${seed}`, ...second.plan, ...differences].join('\n  '))
     }

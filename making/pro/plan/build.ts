@@ -35,6 +35,7 @@ export interface Prepared {
   withoutUnread: boolean
   /** The new clips take the place of the cut that is there. */
   isNewCut?: boolean
+  runId: string
 }
 
 export type Lowered = ReturnType<typeof lowered>

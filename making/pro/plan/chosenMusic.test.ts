@@ -8,7 +8,7 @@ const AGAIN = `clear track: [Main Track]\n${CUT}`
 const MUSIC = 'Musik [Music 1]: Music at 0 — "jazz"'
 
 const planFor = (film: EditorState, text: string, word: string | null = 'Klavier', runId = 'r1') =>
-  withChosenMusic(film, { text, media: [], sources: MEDIA.slice(0, 2), narration: null }, { word, runId })
+  withChosenMusic(film, { text, media: [], sources: MEDIA.slice(0, 2), narration: null, runId }, word)
 
 test('music that the user has chosen plays under a film whose plan has none, and under no other', async () => {
   const plan = planFor(filmOf(), CUT, 'ruhiges "Klavier"')

@@ -21,9 +21,9 @@ function withoutMusic(film: EditorState, text: string): string {
 export function withChosenMusic(
   film: EditorState,
   plan: Omit<Prepared, keyof Agreed>,
-  { word, runId }: { word: string | null | undefined; runId: string },
+  word: string | null | undefined,
 ): string {
-  const { text } = plan
+  const { text, runId } = plan
   if (word === '') return withoutMusic(film, text)
   if (
     !word ||

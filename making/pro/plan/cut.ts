@@ -73,9 +73,9 @@ export async function layCut(
   const started = await project.state()
   // The cuts are known before anything is looked for; nothing is written yet.
   signal?.throwIfAborted()
-  const parts = { sources, narration, plannedFor: input.plannedFor }
+  const parts = { sources, narration, plannedFor: input.plannedFor, runId }
   const asWritten = { ...parts, text: written, media: material.actions }
-  const text = withChosenMusic(started, asWritten, { word: input.craft?.musicWord, runId })
+  const text = withChosenMusic(started, asWritten, input.craft?.musicWord)
   const plan = { ...asWritten, text }
   const agree = agreeing(input)
   const { cut } = await agree(started, plan)

@@ -45,6 +45,7 @@ test('a video whose card was removed is cut again, and listed again', async () =
     media: material.actions,
     sources: material.sources,
     narration: null,
+    runId: 'r1',
     mayReplace: [],
     mayShorten: [],
     withoutUnread: false,

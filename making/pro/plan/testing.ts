@@ -107,6 +107,7 @@ export async function carriedOut(before: EditorState, wave: Wave) {
     sources: of(sources),
     narration,
     plannedFor: before,
+    runId,
   }
   const asked: string[] = []
   const told: string[] = []

@@ -80,7 +80,7 @@ export const captions: Pass = {
       clipsOfPart(film, 'caption').every(({ runId }) => lowering.isNewCut && runId === undefined)
     const { captionRequest: wished, without, earlierCaptions, unsaid = [] } = lowering
     // Where the film had none any more, somebody has taken them away.
-    const film = await project.state()
+    const film = filmFrom(await project.state(), lowering.begins)
     const isWished = earlierCaptions && !wished && !without?.has('Untertitel') && !areHidden(film)
     const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
     const reason = isEmpty(film)
@@ -96,12 +96,13 @@ export const captions: Pass = {
     let cues = 0
     let keptOut = 0
     let isLeft = false
-    await project.change((before) => {
+    await project.change((whole) => {
+      const before = filmFrom(whole, lowering.begins)
       const { made: old, corrected } = isAgain ? earlier(before, unsaid) : { made: [], corrected: [] }
       const clipIds = [...old, ...corrected].map(({ id }) => id)
       const gone =
         clipIds.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: false })] : []
-      const state = filmFrom(reduced(before, gone), lowering.begins)
+      const state = reduced(before, gone)
       const made = captionActions({
         state,
         wordsByMedia: wordsByMedia(work),
