@@ -1,8 +1,8 @@
 import { filterValues, hundredths, mapValues, numberOr, pick } from '@/common/basics'
 import { isSameShape, type Size } from '@/common/geometry'
-import { shapeOf } from '@/common/graphics'
+import { shapeOf, valuesEqual } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
-import { type Fit, isInFrame, seenFit, storedNumber } from '@/common/layout'
+import { storedNumber } from '@/common/layout'
 import {
   type ClipProps,
   clipIs,
@@ -22,15 +22,11 @@ export interface Look {
   frame: Size
   props: ClipProps
   keyframes: KeyframeMap
-  /** A picture is whole, or fills the frame. */
-  fit?: Fit
   /** What it showed there, such as its words or its crop, which are the same in all formats: another one is laid anew. */
   of?: ClipProps
   /** The place in the picture below that a mark points at; null once that was moved to another one. */
   sees?: readonly number[] | null
 }
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 const isPart = ({ splitLayout = 'none', clipRect }: ClipProps) => splitLayout !== 'none' || Boolean(clipRect)
 
@@ -55,7 +51,6 @@ export function lookOf(clip: TimelineClip, medium: MediaItem | undefined, frame:
       ...(type === 'shape' && { shape: pick(shapeOf(clip), ['width', 'height']) }),
     },
     keyframes: filterValues(pick(keyframes, WAYS), (list) => Boolean(list?.length)),
-    fit: (clipIs(clip, 'fitted') && isInFrame(clip) && seenFit(clip, medium, frame)) || undefined,
     of: shownOf(clip, medium),
   }
 }
@@ -90,7 +85,9 @@ const timesOf = ({ keyframes }: Look, name: string) => keyframes[name]?.map(({ t
 function withWaysOf(look: Look, was: Look, now: Look): Look {
   const valueAt = ({ props, keyframes }: Look, name: string, time: number) =>
     numberOr(keyframeValueAt(keyframes, name, time, storedNumber({ props }, name)))
-  const anew = WAYS.filter((name) => now.keyframes[name] && !isSame(timesOf(now, name), timesOf(was, name)))
+  const anew = WAYS.filter(
+    (name) => now.keyframes[name] && !valuesEqual(timesOf(now, name), timesOf(was, name)),
+  )
   const ways = anew.map((name) => {
     const along = FRAME_PLACES.find((place) => place.name === name)?.along
     const moved = now.keyframes[name]!.map((key) => {
@@ -108,9 +105,7 @@ function withWaysOf(look: Look, was: Look, now: Look): Look {
     })
     return [name, moved]
   })
-  return ways.length
-    ? { ...look, fit: undefined, keyframes: { ...look.keyframes, ...Object.fromEntries(ways) } }
-    : look
+  return ways.length ? { ...look, keyframes: { ...look.keyframes, ...Object.fromEntries(ways) } } : look
 }
 
 export const knownLooks = ({ props }: TimelineClip) =>
@@ -120,7 +115,7 @@ export const knownLooks = ({ props }: TimelineClip) =>
 export function looksOf(clip: TimelineClip, here: Look): readonly Look[] {
   const known = knownLooks(clip)
   const was = known.find(({ frame }) => isSameShape(frame, here.frame))
-  if (was && isSame({ ...was, sees: 0 }, { ...here, sees: 0 })) return known
+  if (was && valuesEqual({ ...was, sees: 0 }, { ...here, sees: 0 })) return known
   const others = known.filter((look) => look !== was)
   return [here, ...(was ? others.map((look) => withWaysOf(look, was, here)) : others)]
 }
