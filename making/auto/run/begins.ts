@@ -44,7 +44,10 @@ export async function beginningAs(
     ].join('\n'),
   })
   if (!answer) return null
-  const now = (id: string) => recordIn(recordIn(answer)[id])
+  const now = (id: string) => {
+    const told = recordIn(answer)[id]
+    return typeof told === 'string' ? { looks: told } : recordIn(told)
+  }
   const { place } = readShot(shot, storyboard)
   const looks = Object.fromEntries(
     Object.entries(known).flatMap(([id, { looks }]) => {
