@@ -44,7 +44,8 @@ const COMMANDS: Record<string, (env: CommandEnvironment, command: ChatCommand) =
 export async function runSlashCommand(command: ChatCommand, env: CommandEnvironment): Promise<void> {
   const { name, raw, typed } = command
   if (name === 'style' && env.openStylePicker) return env.openStylePicker()
-  env.io.echoUser(raw)
+  // Who has agreed to it has said so already.
+  if (raw) env.io.echoUser(raw)
   const work = COMMANDS[name]
   if (!work) return env.io.pushNotice(`Unbekannter Befehl „/${typed}“.\n${slashHelpText()}`)
   try {

@@ -38,7 +38,7 @@ const planQuestion = ({ id, plan }: MessageOf<'review_plan'>) =>
 /** A second "ja" may be praise, and pays nothing. */
 const priceNote = ({ estimate }: MessageOf<'auto_gate'>) =>
   notice(
-    `Weiter oben wartet noch: ${estimate?.question ?? `ein Film für etwa $${(estimate?.costUsd ?? 0).toFixed(2)}`}`,
+    `Weiter oben wartet noch: ${estimate?.question ?? `ein Film für etwa $${(estimate?.costUsd ?? 0).toFixed(2)}.`}`,
   )
 
 /** Names one of the cards that still wait once another one has its answer, and each of them once. */
@@ -83,9 +83,10 @@ export function createCards(
   async function decideChanges(messageId: string, decision: string, all = false): Promise<void> {
     chat.patch({ error: null })
     const { chatId } = chat.state.get()
+    // What was planned last has the last word.
+    for (const { id } of all ? cardsBeside(chatId, messageId) : [])
+      await decidePlan(chat, inputs(), id, decision)
     await decidePlan(chat, inputs(), messageId, decision)
-    const others = all ? cardsBeside(chatId, messageId).filter(({ role }) => role === 'review_plan') : []
-    for (const { id } of others) await decidePlan(chat, inputs(), id, decision)
     chat.say(chatId, ...waitingBeside(chatId, messageId))
     const card = chat.state.get().messages.find(({ id }) => id === messageId)
     const isDue = card?.role === 'review_plan' && card.decision === 'applied'
@@ -116,7 +117,8 @@ export function createCards(
       if (asked?.role === 'system') chat.say(chatId, notice(asked.content, id))
       else if (role === 'review_plan') chat.say(chatId, planQuestion(card))
     } else if (role === 'review_plan') await decideChanges(id, want === 'accept' ? 'apply' : 'discard', all)
-    else if (want === 'accept') await sendPrompt('/undo', false, { chatId, undoCard: id, isAgreed: true })
+    else if (want === 'accept')
+      await sendPrompt('/undo', false, { chatId, undoCard: id, isAgreed: true, shown: true })
     else chat.say(chatId, notice('Alles bleibt, wie es ist.', null))
   }
 

@@ -244,7 +244,10 @@ export function createSender(
       // Whatever goes on now says itself that the chat is busy.
       sending.end()
       const { undoCard = null, isAgreed } = options
-      const work = runSlashCommand({ ...command, undoCard, isAgreed }, environment)
+      const work = runSlashCommand(
+        { ...command, ...(options.shown && { raw: '' }), undoCard, isAgreed },
+        environment,
+      )
       await (GOES_ON.has(command.name) ? resumeBehind(chatId, work) : work)
       return DONE
     }
