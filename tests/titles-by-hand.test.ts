@@ -1,7 +1,10 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
+import type { currentProject as openProject } from '@/making/world/projects'
 import { type RunningApp, startApp } from './app'
 import { foldersIn, prepareChain, pressKeys, saveProject, testFolder } from './helpers'
+
+declare const currentProject: typeof openProject
 
 const folder = testFolder('titles')
 const folders = foldersIn(folder)
@@ -9,7 +12,7 @@ let app: RunningApp
 let page: Page
 
 const open = async () => {
-  app = await startApp({ devPage: 'editor-window', ...folders })
+  app = await startApp({ devPage: 'generation', ...folders })
   page = app.page
   await page.waitForSelector('text/Noch keine Medien')
 }
@@ -78,6 +81,29 @@ test('a press on the picture sets a title there, a second one opens it again', a
   await page.keyboard.press('Escape')
   await says('eins zwei drei vier')
   expect(await titles()).toHaveLength(1)
+
+  // Where somebody else chooses another format meanwhile, the field goes with the title.
+  await pressPicture(42, 35)
+  const [field, title] = ['[aria-label="Text auf dem Bild"]', '[data-text-content]']
+  const leftOf = (selector: string) => page.$eval(selector, (one) => one.getBoundingClientRect().left)
+  await page.waitForSelector(field)
+  const before = await leftOf(title)
+  for (const [width, height] of [
+    [1080, 1920],
+    [1920, 1080],
+  ]) {
+    const payload = { width, height }
+    await page.evaluate(
+      (payload) =>
+        currentProject.get()!.apply([{ type: 'SET_CANVAS_SETTINGS', payload }], { label: 'Bildformat' }),
+      payload,
+    )
+    await vi.waitFor(async () => {
+      expect(Math.abs((await leftOf(title)) - before) < 1).toBe(width === 1920)
+      expect(Math.abs((await leftOf(field)) - (await leftOf(title)))).toBeLessThan(5)
+    })
+  }
+  await page.keyboard.press('Escape')
 
   // Cut in two meanwhile, both have the new words.
   await page.keyboard.press('ArrowRight')

@@ -1,4 +1,4 @@
-import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import { type TimelineClip, textLookWhere } from '@/common/project'
 import { breaksAtFrame } from '@/common/titles'
@@ -75,7 +75,12 @@ function keepInside(field: HTMLElement, at: number, container: HTMLElement) {
 export function InlineTextEditor({ clip, time, element, container, unit, onCommit }: InlineTextEditorProps) {
   const field = useRef<HTMLDivElement>(null)
   const hint = useRef<HTMLParagraphElement>(null)
-  const [style] = useState(() => placeOver(clip, element, container))
+  const [style, setStyle] = useState(() => placeOver(clip, element, container))
+  // Somebody else may choose another format meanwhile, in which the text lies elsewhere.
+  useEffect(
+    () => whenResized(container, () => setStyle(placeOver(clip, element, container))),
+    [clip, element, container],
+  )
   const { before, ...ends } = useWriting(clip, time, () => field.current?.textContent ?? '', onCommit)
 
   useLayoutEffect(() => {
