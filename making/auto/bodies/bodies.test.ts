@@ -92,7 +92,7 @@ test('without a model only what the actions say is told, and none is written ane
   ])
 })
 
-test('a model knows how somebody begins, and says nothing by repeating it', async () => {
+test('a model knows how a scene begins, and says nothing by repeating it', async () => {
   const waiting = film('Anna Berg waits', 'Anna Berg waits on', 'Anna Berg looks up')
   const at = (posture: string) => ({ anna: { posture, near: 'the_old_throne', holding: ['a cup'] } })
   const shots = allShots(waiting).map(({ id }, index) => ({

@@ -2,7 +2,7 @@ import { isRecord, listIn } from '@/common/basics'
 import type { Entity, EntityKind } from '../records'
 import { meantIn } from '../words/characters'
 import { freeId, slugId } from '../words/ids'
-import { cleanList, cleanText, isNothing, memberOf, pickEnum, textOf } from '../words/values'
+import { cleanList, cleanText, memberOf, pickEnum, textOf } from '../words/values'
 import { anchorNames, placeFields, spotOf } from './places'
 import { voiceOf } from './voice'
 
@@ -105,7 +105,7 @@ export function parseEntities(list: unknown, warnings: string[]): Entity[] {
       ...fieldsOfKind(kind, item),
       ...researchOf(item),
       ...(leftAs && { leftAs }),
-      ...(!isNothing(atFirst) && { atFirst }),
+      ...(atFirst && { atFirst }),
       ...(sameAs && { sameAs }),
       ...(change && { change }),
       ...(change && ordered && { ordered }),

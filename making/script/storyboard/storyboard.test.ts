@@ -63,6 +63,12 @@ test.each([
   expect(withoutVoices(`${others}, ${animals}`)).toBe(animals)
 })
 
+test('nothing is written in a picture whose fields say "none"', () => {
+  const shots = [{ action: 'a door', entity_ids: ['hall'], others: 'none', lettering: 'None', sfx: 'n/a' }]
+  const [shot] = read([{ environment_id: 'hall', shots }], { entities: [hall] }).storyboard!.scenes[0]!.shots
+  expect([shot!.others, shot!.lettering, shot!.sfx]).toEqual([undefined, undefined, null])
+})
+
 test('places and people are found by their names too', () => {
   const cook = { id: 'cook', kind: 'character', name: 'Vera Moll', descriptor: 'Eine Köchin' }
   const shots = [{ action: 'Sie rührt', entity_ids: ['Vera Moll'], target: 'Halle' }]

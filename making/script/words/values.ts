@@ -32,9 +32,9 @@ export function pickEnum<T extends string, F>(allowed: readonly T[], value: unkn
 export const memberOf = (item: Record<string, unknown>, ...names: string[]): unknown =>
   names.map((name) => item[name]).find((value) => value !== undefined && value !== null)
 
-/** The same for texts, where an empty one does not count. */
+/** The same for texts, where one that says nothing does not count. */
 export const textOf = (item: Record<string, unknown>, names: readonly string[], limit?: number): string =>
-  names.map((name) => cleanText(item[name], limit)).find(Boolean) ?? ''
+  names.map((name) => cleanText(item[name], limit)).find((text) => !isNothing(text)) ?? ''
 
 /** Only the members that say something. */
 export const told = <T extends object>(members: T): Partial<T> =>
