@@ -2,6 +2,7 @@ import type { MediaKind } from '@/common/project'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import type { MadeByTool, ToolTask } from './MediaTool'
 import { type ShownPart, withShownPart } from './source'
+import { withSoundOf } from './withSoundOf'
 
 interface Result {
   url: string
@@ -42,3 +43,9 @@ export async function filmOfShown(
   )
   return { ...made, marker: { begins } }
 }
+
+/** The same by a service that leaves the sound out: in the media, the film has it all the same. */
+export const changedFilm: typeof filmOfShown = (task, name, work) =>
+  filmOfShown(task, name, (part, take) =>
+    work(part, async ({ url }) => take({ url: await withSoundOf(url, { ...part, from: undefined }) })),
+  )

@@ -11,7 +11,7 @@ import { setUpCloudinary } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
-import { filmOfShown } from '../bringHome'
+import { changedFilm, filmOfShown } from '../bringHome'
 import type { MadeByTool, MediaTool } from '../MediaTool'
 import { clipSource, clipSourceAddress, loadClipSourceFile, withFilm } from '../source'
 
@@ -110,7 +110,7 @@ export const backgroundRemoval: MediaTool = {
     step('Lade Video')
     const { runwayTools } = await loadCloud()
     const { subject, background } = roto.get()
-    const made = await filmOfShown(task, `${media?.name ?? 'Video'} (BG entfernt)`, ({ file }, take) => {
+    const made = await changedFilm(task, `${media?.name ?? 'Video'} (BG entfernt)`, ({ file }, take) => {
       step('Hintergrund entfernen')
       return runwayTools.rotoscopeVideo(file, subject, {
         background,
@@ -141,7 +141,7 @@ export const objectRemoval: MediaTool = {
     step('Lade Video')
     const words = await inEnglish(what, signal)
     const { runwayTools } = await loadCloud()
-    return filmOfShown(task, `${media?.name ?? 'Video'} (ohne ${what})`, ({ file }, take) => {
+    return changedFilm(task, `${media?.name ?? 'Video'} (ohne ${what})`, ({ file }, take) => {
       step('Entfernen')
       return runwayTools.removeObjectFromVideo(file, words, {
         take,
