@@ -1,38 +1,19 @@
 import { mayFail } from '@/common/basics'
-import type { ClipShape, PathModifierEntry, ShapeClipProps } from '@/common/graphics'
+import {
+  type ClipShape,
+  ellipsePath,
+  type PathModifierEntry,
+  roundedRectPath,
+  type ShapeClipProps,
+  startingAt,
+  svgPathData,
+} from '@/common/graphics'
 import type { MaskVertex } from '@/common/project'
 import { interpolateVertexKeyframes, maskPathData } from '@/ui/render/geometry'
 import { applyPathModifiers } from '../modifiers'
 import { shapeToPathData } from '../outline'
 import { withoutFillRule } from '../pathText'
 import type { ShapeMoment } from './types'
-
-/** A quarter of a circle as a cubic curve. */
-const QUARTER = 0.5522847498
-
-function roundedRectangle(width: number, height: number, roundness: number): string {
-  const r = Math.min(roundness, width / 2, height / 2)
-  const [x, y] = [width / 2, height / 2]
-  const k = r * (1 - QUARTER)
-  return [
-    `M${r - x},${-y} L${x - r},${-y} C${x - k},${-y} ${x},${k - y} ${x},${r - y}`,
-    `L${x},${y - r} C${x},${y - k} ${x - k},${y} ${x - r},${y}`,
-    `L${r - x},${y} C${k - x},${y} ${-x},${y - k} ${-x},${y - r}`,
-    `L${-x},${r - y} C${-x},${k - y} ${k - x},${-y} ${r - x},${-y} Z`,
-  ].join(' ')
-}
-
-/** Begins on the left or on the right and runs clockwise. */
-function ellipseFrom(side: 'left' | 'right', rx: number, ry: number): string {
-  const [x, y] = side === 'left' ? [rx, ry] : [-rx, -ry]
-  const [kx, ky] = [x * QUARTER, y * QUARTER]
-  return [
-    `M${-x},0 C${-x},${-ky} ${-kx},${-y} 0,${-y}`,
-    `C${kx},${-y} ${x},${-ky} ${x},0`,
-    `C${x},${ky} ${kx},${y} 0,${y}`,
-    `C${-kx},${y} ${-x},${ky} ${-x},0 Z`,
-  ].join(' ')
-}
 
 /** A size of 0 would count as missing. */
 const NOTHING = 0.01
@@ -48,12 +29,12 @@ function plainOutline(
   const kind = shape.shapeType || 'rectangle'
   if (kind === 'ellipse' && !isModified) {
     // Trims begin on the left, dashes on the right.
-    const side = isTrimmed ? 'left' : 'right'
-    return ellipseFrom(side, shape.radiusX || width / 2, shape.radiusY || height / 2)
+    const path = ellipsePath(shape.radiusX || width / 2, shape.radiusY || height / 2)
+    return svgPathData(startingAt(path, isTrimmed ? 3 : 1))
   }
-  return kind === 'rectangle' && roundness > 0
-    ? roundedRectangle(Math.abs(width), Math.abs(height), roundness)
-    : shapeToPathData({ ...shape, width, height })
+  if (kind !== 'rectangle' || roundness <= 0) return shapeToPathData({ ...shape, width, height })
+  const [w, h] = [Math.abs(width), Math.abs(height)]
+  return svgPathData(roundedRectPath(w, h, Math.min(roundness, w / 2, h / 2)))
 }
 
 /** A shape that stands still, by itself. */
