@@ -10,6 +10,7 @@ import type {
   Storyboard,
 } from '../records'
 import { changesAtFirst, lastingChanges, stillTrueAfter } from '../words/lasting'
+import { isLitAs } from '../words/sameness'
 import { facingCamera, mirrored } from './positions'
 import { speakerOfShot } from './speaker'
 
@@ -61,12 +62,19 @@ const returnTo = ({ environmentId }: Scene, { changes }: PlaceMemory, names: Nam
   stillTrue: [...changes],
 })
 
-/** Adds to each shot of a scene who stands where, and gives how the place is left. */
-function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names): [Scene, PlaceMemory] {
+/** Adds to each shot of a scene who stands where, and gives how the place is left; hours later anybody may stand anywhere. */
+function stageScene(
+  scene: Scene,
+  memory: PlaceMemory | undefined,
+  names: Names,
+  goesOn: boolean,
+): [Scene, PlaceMemory] {
   const inScene = new Set(
     scene.shots.flatMap(({ entityIds, stage }) => [...entityIds, ...stage.map(({ id }) => id)]),
   )
-  const positions: Positions = new Map([...(memory?.positions ?? [])].filter(([id]) => inScene.has(id)))
+  const positions: Positions = new Map(
+    [...((goesOn && memory?.positions) || [])].filter(([id]) => inScene.has(id)),
+  )
   let changes = memory?.changes ?? changesAtFirst(names.get(scene.environmentId ?? ''))
   const returnsTo = memory ? returnTo(scene, memory, names) : null
   let opensWith = ''
@@ -125,9 +133,11 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
 export function addStageContinuity(storyboard: Storyboard): Storyboard {
   const names = byId(storyboard.entities)
   const memories = new Map<string, PlaceMemory>()
-  const scenes = storyboard.scenes.map((scene) => {
+  const scenes = storyboard.scenes.map((scene, index) => {
     const place = scene.environmentId
-    const [staged, memory] = stageScene(scene, place ? memories.get(place) : undefined, names)
+    const before = storyboard.scenes[index - 1]
+    const goesOn = before?.environmentId === place && isLitAs(before, scene)
+    const [staged, memory] = stageScene(scene, place ? memories.get(place) : undefined, names, goesOn)
     const made = scene.shots.flatMap(({ changes }) => changes)
     for (const other of memories.values()) other.changes = stillTrueAfter(other.changes, made)
     if (place) memories.set(place, memory)

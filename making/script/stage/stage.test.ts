@@ -44,6 +44,19 @@ test('the next scene in a place starts where people stood, and what was broken s
   })
 })
 
+test.each([
+  ['noon', { anna: { side: 'left', faces: 'camera', depth: 'mid' } }],
+  ['deep night', {}],
+])('after noon, people stand where they stood only if it is still noon: %s', (light, sides) => {
+  const shots = [{ action: 'Anna waits', entity_ids: ['anna'], stage: [stage('anna', 'left')] }]
+  const scenes = [
+    { environment_id: 'yard', light: 'noon', shots },
+    { environment_id: 'yard', light, shots: [{ action: 'Anna turns', entity_ids: ['anna'] }] },
+  ]
+  const { storyboard } = storyboardFromModel({ entities, scenes })
+  expect(storyboard!.scenes[1]!.shots[0]!.continuity.sides).toEqual(sides)
+})
+
 test('what was carried off to another place is no longer held in the first one', () => {
   const scene = (place: string, ...changes: string[]) => ({
     environment_id: place,

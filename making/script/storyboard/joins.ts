@@ -1,7 +1,7 @@
 import { framingStep } from '../checks/terms'
 import type { Entity, JoinReason, Scene, Shot, Storyboard } from '../records'
 import { addStageContinuity } from '../stage/continuity'
-import { saysSame } from '../words/sameness'
+import { isLitAs } from '../words/sameness'
 
 /** So many clips carry on at most; then a viewer needs a fresh picture. */
 const LONGEST_RUN = 5
@@ -23,10 +23,6 @@ interface Neighbours {
 }
 
 const subjectOf = (shot: Shot, places: ReadonlySet<string>) => shot.entityIds.find((id) => !places.has(id))
-
-/** Noon doesn't become night within a take. */
-export const isLitAs = (one?: Pick<Scene, 'light'> | null, other?: Pick<Scene, 'light'> | null): boolean =>
-  one?.light === other?.light || saysSame(one?.light ?? '', other?.light ?? '')
 
 export const placeIds = (entities: readonly Entity[]): ReadonlySet<string> =>
   new Set(entities.filter(({ kind }) => kind === 'environment').map(({ id }) => id))

@@ -31,3 +31,8 @@ export function saysSame(a: string, b: string): boolean {
   const [shorter, longer] = second.length < first.length ? [second, first] : [first, second]
   return shorter.length > 0 && shorter.filter((word) => longer.includes(word)).length >= 0.8 * shorter.length
 }
+
+type Lit = { light?: string } | null
+/** Noon doesn't become night within a take. */
+export const isLitAs = (one?: Lit, other?: Lit): boolean =>
+  one?.light === other?.light || saysSame(one?.light ?? '', other?.light ?? '')
