@@ -8,6 +8,7 @@ import {
   type EditorState,
   isRemapped,
   mediumOf,
+  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
   valueAtPath,
@@ -35,7 +36,7 @@ interface Heard extends SpokenWord {
 /** Nobody goes on with what somebody else has begun before a cut. */
 const isOfOther = (word: Heard, last: Heard | undefined) =>
   last !== undefined &&
-  ((last.source !== word.source && (last.until <= word.start || last.isTold !== word.isTold)) ||
+  ((last.source !== word.source && (last.until < word.start + SAME_TIME_S || last.isTold !== word.isTold)) ||
     (last.speaker !== undefined && word.speaker !== undefined && last.speaker !== word.speaker))
 
 const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\d'’]/gu, '')
@@ -66,7 +67,7 @@ function withoutTalkBelow(words: readonly Heard[]): readonly Heard[] {
   const spoken = words.filter(({ isTold }) => isTold).map(({ start, end }) => [start, end] as const)
   const told = joinedSpans(spoken, REST_S)
   const isBelow = ({ isTold, start, end }: Heard) =>
-    !isTold && told.some(([from, to]) => from < (start + end) / 2 && to > (start + end) / 2)
+    !isTold && told.some(([from, to]) => from < (start + end) / 2 && to > (start + end) / 2 + SAME_TIME_S)
   return words.filter((word) => !isBelow(word))
 }
 
