@@ -60,15 +60,3 @@ export function voiceFromPrompt(prompt?: string | null): { row: StudioVoice | nu
   }
   return { row: null, gender: gender() }
 }
-
-/** "Lieber eine Männerstimme", "…, weibliche Stimme", but not "Die Sprecherin soll langsamer reden" */
-const speaksOfOther =
-  /(?<!\p{L})(?:lieber|doch|ander\p{L}*|statt\p{L}*|mit|eine?[nmr]?|instead|other|different|an?|with)(?!\p{L})|(?:^|[,.;(\n–-]\s*)(?:\p{L}+e[rs]?\s+)?(?:\p{L}*stimme|sprecher(?:in)?|erzähler(?:in)?)(?=\s*(?:$|[,.;:)\n–-]|bitte))/iu
-const speaksOfVoice =
-  /(?:ander\p{L}*|neue[nrs]?|other|different|new)\s+(?:\p{L}*stimme|sprecher|erzähler|voice|narrator)|(?:stimme|sprecher(?:in)?|erzähler(?:in)?|voice|narrator)\s(?:(?!nicht|not)\p{L}+\s){0,3}(?:wechsel|tausch|austausch|ersetz|nerv|change|swap|replace|annoy)/iu
-
-/** Whether a request wants another voice than the one that was chosen before. */
-export function wantsOtherVoice(prompt: string): boolean {
-  const { row, gender } = voiceFromPrompt(prompt)
-  return speaksOfVoice.test(prompt) || ((row !== null || gender !== '') && speaksOfOther.test(prompt))
-}

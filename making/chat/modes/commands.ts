@@ -16,8 +16,6 @@ export interface SlashCommand {
   args: string
 }
 
-export const AUTO_RUN_NEEDS_RESTART_TEXT =
-  'Der unterbrochene Auto-Lauf kann erst nach einem Neustart der App gefunden werden — App schließen, wieder öffnen und dann „weiter“ oder /continue schreiben.'
 export const NO_INTERRUPTED_RUN_TEXT =
   'Kein unterbrochener Auto- oder Pro-Lauf in diesem Chat — die Nachricht geht an den Standard-Modus.'
 

@@ -39,7 +39,6 @@ const CHAT_MODES: Readonly<Record<ChatModeId, ChatMode>> = {
   },
 }
 
-export const DEFAULT_CHAT_MODE: ChatModeId = 'standard'
 export const isChatMode = (id: unknown): id is ChatModeId =>
   typeof id === 'string' && Object.hasOwn(CHAT_MODES, id)
 

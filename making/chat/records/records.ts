@@ -6,18 +6,6 @@ import type { ChatRunRecord, PendingAutoRef, PendingProRef } from './types'
 
 export const RUN_INTERRUPTED_TEXT = 'Durch den Neustart der App unterbrochen'
 
-type KeyValues = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
-
-const pageStorage: KeyValues = {
-  getItem: (key) => localStorage.getItem(key),
-  setItem: writeText,
-  removeItem: (key) => localStorage.removeItem(key),
-}
-
-let storage: KeyValues | null = pageStorage
-/** Without one, records live as long as the page. */
-export const setChatRunStorage = (next: KeyValues | null): void => void (storage = next)
-
 const records = new Map<string, ChatRunRecord>()
 subscribeChatRemoval((chatId) => void records.delete(chatId))
 let runs = 0
@@ -29,7 +17,7 @@ const storedConversation = ({ conversation }: ChatRunRecord) =>
 function write(record: ChatRunRecord): ChatRunRecord {
   const put = (conversation: unknown) =>
     attempt(() => {
-      storage?.setItem(RUN_KEY + record.chatId, JSON.stringify({ ...record, conversation }))
+      writeText(RUN_KEY + record.chatId, JSON.stringify({ ...record, conversation }))
       return true
     })
   const conversation = storedConversation(record)
@@ -121,9 +109,9 @@ export const getChatRun = (chatId?: string | null): ChatRunRecord | null =>
   (chatId && records.get(chatId)) || loadChatRun(chatId)
 
 /** Of an earlier start; what ran then was interrupted. */
-export function loadChatRun(chatId?: string | null): ChatRunRecord | null {
+function loadChatRun(chatId?: string | null): ChatRunRecord | null {
   if (!chatId) return null
-  const stored = attempt(() => JSON.parse(storage?.getItem(RUN_KEY + chatId) ?? 'null') as unknown)
+  const stored = attempt(() => JSON.parse(localStorage.getItem(RUN_KEY + chatId) ?? 'null') as unknown)
   if (!isRecord(stored) || stored.chatId !== chatId) return null
   const conversation = Array.isArray(stored.conversation) ? stored.conversation : null
   const record = { ...stored, conversation } as unknown as ChatRunRecord
@@ -138,6 +126,6 @@ export function moveChatRun(from?: string | null, to?: string | null): ChatRunRe
   const record = getChatRun(from)
   if (!record) return null
   records.delete(from)
-  attempt(() => storage?.removeItem(RUN_KEY + from))
+  attempt(() => localStorage.removeItem(RUN_KEY + from))
   return keep({ ...record, chatId: to })
 }

@@ -3,15 +3,12 @@ import type { AutoBrief } from '@/making/auto'
 import { orderSince, stillChosen } from './changedOrder'
 
 test.each([
-  ['Auf Englisch bitte', 'anna'],
-  ['Die Sprecherin soll langsamer reden', 'anna'],
-  ['Lieber eine Männerstimme', null],
-  ['Mit einer anderen Stimme', null],
-  ['Kannst du die Stimme austauschen?', null],
-  ['Die Stimme bitte nicht ändern', 'anna'],
-])('“%s” leaves of a stopped order the voice %s', (prompt, voiceId) => {
+  [null, 'anna'],
+  ['man', null],
+  ['other', null],
+] as const)('a wish for the voice %j leaves of a stopped order the voice %s', (wants, voiceId) => {
   const ordered = { voiceId: 'anna', voiceProvider: 'elevenlabs' } as AutoBrief
-  expect(orderSince(ordered, {} as AutoBrief, prompt)).toMatchObject({ voiceId })
+  expect(orderSince(ordered, {} as AutoBrief, 'Lieber anders', wants)).toMatchObject({ voiceId })
 })
 
 test('“Doch ohne die Vorlage”, “Lass das Referenzvideo weg” and a style from the form leave out a stopped order’s reference', () => {

@@ -1,5 +1,5 @@
-import { wantsOtherVoice } from '@/common/voices'
 import type { AutoBrief } from '@/making/auto'
+import type { Reading } from '@/making/chat/reading'
 import { speaksOfLook, wantsOwnLook } from '@/making/script'
 
 const refusesReference =
@@ -10,7 +10,7 @@ export function orderSince(
   ordered: AutoBrief,
   form: AutoBrief,
   prompt: string,
-  wantsVoice: unknown = wantsOtherVoice(prompt),
+  wantsVoice: Reading['voice'] = null,
 ): AutoBrief {
   const fields = form.chosen?.fields ?? []
   const set = Object.fromEntries(fields.map((field) => [field, form[field]]))

@@ -1,5 +1,4 @@
 import { neededMedia } from '@/common/project'
-import { wantsOtherVoice } from '@/common/voices'
 import { type RunTool, refuse } from '@/making/agent'
 import type { AutoBrief } from '@/making/auto'
 import { gatewayBaseUrl } from '@/making/backends'
@@ -11,6 +10,7 @@ import { proAttachmentsFromChats, type requestNewProjectRun } from '../../handof
 import type { ChatMessage } from '../../messages'
 import { pipelineForChatType } from '../../modes'
 import { lastRequest } from '../../notes'
+import { isNewFilm } from '../../reading'
 import { getChatRun, patchChatRun, pendingAutoOf } from '../../records'
 import type { Footage } from '../context'
 import { orderSince, stillChosen } from './changedOrder'
@@ -96,7 +96,7 @@ export async function filmTools(
         // The film goes into the project as it stands on the disk.
         await project.commit()
         const reading = await wish.read()
-        const isNew = await wish.asksForFilm()
+        const isNew = isNewFilm(reading)
         // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
         const unmade = left && !isNew && (isLast || reading?.want === 'reorder') ? left : null
         const changed = unmade && auto.answeredOrder(unmade)
@@ -106,7 +106,7 @@ export async function filmTools(
         // changed order said stands in that, and the model says it again.
         const request = changed ? prompt : `${prompt}\n${about}`
         const form = auto.takeOrder(prompt)
-        const wantsVoice = reading?.voice ?? wantsOtherVoice(prompt)
+        const wantsVoice = reading?.voice
         const last = changed ? orderSince(changed, form, prompt, wantsVoice) : auto.inShapeOf(state, form)
         const order = await auto.orderFor(request, last, state, reading, project.path)
         const changes = orderChanges(asked, order)

@@ -80,7 +80,6 @@ test.each<[string, EditorAction[], object?, object?, string?]>([
   const tool = reworkTool({
     wish: {
       read: async () => reading,
-      asksForClip: async () => true,
       reminder: () => undefined,
       namedClip: undefined,
     },

@@ -42,7 +42,7 @@ function isNamed({ manifest: { storyboard }, shotId }: MadeShot, { sceneNumber, 
 }
 
 interface Surroundings {
-  wish: Pick<Wish, 'read' | 'asksForClip' | 'reminder' | 'namedClip'>
+  wish: Pick<Wish, 'read' | 'reminder' | 'namedClip'>
   /** What runs have made in this project, by its medium; clips that are made again join it. */
   shots: Map<string, MadeShot>
   runRework(shot: MadeShot, note: string, needsYes: boolean, isThere: () => boolean): Promise<Remade>
@@ -121,7 +121,7 @@ export const reworkTool = ({ wish, shots, runRework, swap, reword }: Surrounding
     if (heldClips(place.tracks).has(clip.id))
       refuse('Dieser Clip oder seine Spur ist gesperrt. Entsperre sie, dann wird er neu gemacht.')
     const isThere = () => clipsOfFilm(project.state()).some((one) => takeOf(one) === mediaId)
-    const needsYes = !(await wish.asksForClip())
+    const needsYes = said?.want !== 'clip'
     const { clip: made, noise, says, more } = await runRework(shot, note, needsYes, isThere)
     shots.set(made.mediaId, shot)
     const name = `Neu: ${clip.title || shot.shotId}`

@@ -1,7 +1,7 @@
 import type { RunIo } from '@/making/runs'
 import { surely } from '../../meaning'
 import type { ChatMessage } from '../../messages'
-import { isNewFilm, type Reading, readMessage, type Situation } from '../../reading'
+import { type Reading, readMessage, type Situation } from '../../reading'
 
 type Want = Reading['want']
 
@@ -31,13 +31,10 @@ export function wishOf(request: Request) {
     asked ??= said ? Promise.resolve(said) : readMessage(prompt, situation)
     return asked
   }
-  const isFor = async (want: Want) => (await read())?.want === want
   return {
     read,
-    asksForFilm: async () => isNewFilm(await read()),
-    asksForClip: () => isFor('clip'),
     /** Who has not asked for a new cut in so many words is asked first. */
-    wantsCut: async () => (await isFor('cut')) || io.awaitApproval({ question: NEW_CUT }),
+    wantsCut: async () => (await read())?.want === 'cut' || io.awaitApproval({ question: NEW_CUT }),
     /** For a model that may overlook what the request was read as. */
     reminder: (wants: readonly Want[], text: string) =>
       said && wants.includes(said.want) ? text : undefined,

@@ -25,7 +25,7 @@ export async function orderOf({ job, brief, resume }: RunnerArguments): Promise<
   const ordered = answeredOrder(left)
   const { orderSince, stillChosen } = await import('@/making/chat/standard')
   const { reference, mix, pipeline, crafting, reading = null } = form
-  const changed = orderRead(orderSince(ordered, form, prompt), reading)
+  const changed = orderRead(orderSince(ordered, form, prompt, reading?.voice), reading)
   return {
     prompt: `${ordered.prompt}\nÄnderung: ${prompt}`,
     brief: {

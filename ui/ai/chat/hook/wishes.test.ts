@@ -263,15 +263,15 @@ test('with “KI-Videos” off nobody is asked, but until something else is want
   expect([stopped.begun, questions.length]).toEqual([['assistant', 'assistant'], 1])
 })
 
-test.each<[string, object | string, string, number]>([
-  ['Ein Fuchs im Schnee', 'Gerne!', 'assistant', 1],
-  ['Ein Fuchs im Schnee', { want: 'everything' }, 'assistant', 1],
-  ['Mach mir ein kurzes Video über Füchse', '', 'assistant', 1],
-])('“%s”, of which a confused model says %j, begins: %s', async (text, said, begins, told) => {
-  const { sendPrompt, begun } = room('empty', () => said)
-  await sendPrompt(text)
-  expect([begun, toasts.info.mock.calls.length]).toEqual([[begins], told])
-})
+test.each<object | string>(['Gerne!', { want: 'everything' }, ''])(
+  'what a confused model reads as %j goes to the assistant, and its writer is told',
+  async (said) => {
+    const { sendPrompt, begun, chat } = room('empty', () => said)
+    await sendPrompt('Mach mir ein kurzes Video über Füchse')
+    expect(begun).toEqual(['assistant'])
+    expect(chat.state.get().error).toContain('nicht rechtzeitig')
+  },
+)
 
 test('a silent model holds up a message for a few seconds only', async () => {
   const waits: number[] = []
