@@ -1,10 +1,10 @@
 import type { VideoForm } from '../kinds'
 import type { Entity, Scene, Shot } from '../records'
 import { firstVoicedCharacter } from '../words/characters'
-import { directionIn } from '../words/direction'
+import { leadsWithTravelVerb } from '../words/motion'
 import { allFaults, type Check, check } from './check'
 import { charactersOf, facesFront, isClose, isTalkingSize, isWide, movementOf, someoneFaces } from './terms'
-import { HAND_VERBS, WALKS } from './wordLists'
+import { HAND_VERBS } from './wordLists'
 
 interface FormContext {
   shots: readonly Shot[]
@@ -27,11 +27,7 @@ const isOtherView = (shot: Shot, { entities }: FormContext) =>
   charactersOf(shot, entities).length > 0 &&
   (shot.facing === 'back' || shot.facing === 'profile' || someoneFaces(shot, entities, 'away'))
 
-const isWalk = (shot: Shot) =>
-  shot.travel === 'away' ||
-  shot.travel === 'toward' ||
-  directionIn(`${shot.subjectAction} ${shot.action}`) !== '' ||
-  WALKS.test(movementOf(shot))
+const isWalk = (shot: Shot) => shot.travel !== '' || leadsWithTravelVerb(movementOf(shot))
 
 /** Whether a picture is about the product, and does not only have it lying around. */
 function isAboutProduct(shot: Shot, context: FormContext): boolean {

@@ -8,9 +8,3 @@ export const HAND_VERBS = wholeWords(
     'öffnet,gießt,löffelt,hält,hebt,schraubt,schüttelt,drückt,probiert,kostet,trinkt,beißt,zeigt,' +
     'packt aus',
 )
-
-/** Somebody is on the way. */
-export const WALKS = wholeWords(
-  'walk,walks,walking,run,runs,running,rushes,rushing,stride,strides,striding,hurries,hurrying,' +
-    'jog,jogs,crosses the,enters,leaves,geht,läuft,rennt,eilt,betritt,verlässt,überquert',
-)
