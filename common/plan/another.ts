@@ -125,8 +125,16 @@ export function filmBehind(state: EditorState, { earlier, film: was }: Films, fi
   const isAsBefore = (track: TimelineTrack) =>
     track === own ||
     (was.tracks.some(({ id }) => id === track.id) && levelIn(was, track.id) === levelIn(film, track.id))
+  const [before, after] = [mainOf(was), own].map(({ clips }) => inTimeOrder([...clips])) as [
+    TimelineClip[],
+    TimelineClip[],
+  ]
   const old = new Set(was.tracks.flatMap(({ clips }) => clips))
-  const isKept = (clip: TimelineClip, track: TimelineTrack) => old.has(clip) && isAsBefore(track)
+  // Shots behind a changed one move up when that goes.
+  const isKept = (clip: TimelineClip, track: TimelineTrack) =>
+    track === own
+      ? after.slice(0, after.indexOf(clip) + 1).every((one, at) => one === before[at])
+      : old.has(clip) && isAsBefore(track)
   const kept = film.tracks.flatMap((track) => track.clips.filter((clip) => isKept(clip, track)))
   const isEarlier = clipsById(earlier.tracks)
   const staying = new Set([...isEarlier.values(), ...kept].map(({ id }) => id))
