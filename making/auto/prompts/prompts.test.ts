@@ -36,7 +36,7 @@ const { storyboard } = storyboardFromModel(
         position: { side: 'right', depth: 'middle' },
       },
       { id: 'photo', kind: 'object', name: 'Foto', descriptor: 'one framed photograph of Anna' },
-      { id: 'hall', kind: 'environment', name: 'Halle', descriptor: 'a torch-lit hall full of guards' },
+      { id: 'hall', kind: 'environment', name: 'Halle', descriptor: 'a torch-lit hall with a portrait of a woman' },
     ],
     scenes: [
       {
@@ -346,7 +346,7 @@ test('a picture shows who belongs there and nobody else', () => {
   expect(prompt).toContain('EXACTLY ONE person in this picture: Bo')
   expect(negative).toContain('second person')
   expect(buildStillPrompt(spoken!, storyboard!).negative).not.toContain('second person')
-  expect(prompt).toContain('SETTING: Halle: a torch-lit hall.')
+  expect(prompt).toContain('SETTING: Halle: a torch-lit hall with a portrait of a woman.')
   expect(withoutCrowds('a bridge, guards at every door, wet stones')).toBe('a bridge, wet stones')
   expect(withoutAvertedGestures('turns away from the group, points at the door')).toBe('points at the door')
   expect(withoutAvertedGestures('Ben turns away from the wind; his coat flaps', 'Ben')).toBe('his coat flaps')

@@ -21,7 +21,6 @@ import {
   nameWithDescriptor,
   peopleCountLine,
   whoseExpression,
-  withoutCrowds,
 } from './people'
 import { placements, positionLine, whereThingsStand } from './placement'
 import type { PlainVideoOptions } from './plainVideo'
@@ -104,7 +103,7 @@ const shortly = (entity: Entity): string =>
     labelled('wearing ', joinPresent([entity.wardrobe, entity.gear], ' and ')),
   ])
 
-const settingLine = ({ name, descriptor }: Entity): string => `${name}: ${withoutCrowds(descriptor) || name}.`
+const settingLine = ({ name, descriptor }: Entity): string => `${name}: ${descriptor || name}.`
 
 const isShown = (references: readonly { role?: string }[]): boolean =>
   references.some(({ role }) => role !== 'style')

@@ -26,7 +26,7 @@ const PEOPLE = [
 
 const PLACES = [
   'PLACES ("kind": "environment"). A set is built once; each scene may light it anew.',
-  '- "descriptor": what is true of it from the first to the last picture: size, materials, colours. "at_first": how it is when the film begins, as far as the story changes that (tidy, snowed in), else "".',
+  '- "descriptor": what is true of it from the first to the last picture: size, materials, colours; nobody is in it. "at_first": how it is when the film begins, as far as the story changes that (tidy, snowed in), else "".',
   '- "same_as": the same place in other years is a place of its own, and one of the two has the id of the other one here. Else "".',
   '- "anchors": three to seven fixed things with which one finds the way, each with its "side" (left, centre, right) and "depth" (front, middle, back) as seen from the main camera.',
   '- "lighting": its usual light: time of day, where it comes from and its colour. "ambience": what one hears there, without any voices.',

@@ -1,6 +1,5 @@
 import { anchorWithPosition, type Entity, placeAnchors, type StyleBible } from '@/making/script'
 import { cleanStyleText, withoutPeople } from '../../prompts/look'
-import { withoutCrowds } from '../../prompts/people'
 import { labelled } from '../../prompts/words'
 import { linesOf, ONE_PICTURE } from './clauses'
 
@@ -12,7 +11,7 @@ const anchorsOf = (place: Entity) =>
 export const environmentMasterPrompt = (place: Entity, styleBible: StyleBible): string =>
   linesOf(
     `CANONICAL ENVIRONMENT REFERENCE — ${place.name}.`,
-    `${place.name}: ${withoutCrowds(place.descriptor) || place.name}`,
+    `${place.name}: ${place.descriptor || place.name}`,
     labelled('ANCHOR OBJECTS, each in exactly this position: ', anchorsOf(place), '.'),
     labelled('LIGHTING: ', place.lighting),
     labelled('Always: ', place.must.join('; '), '.'),
