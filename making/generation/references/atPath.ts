@@ -1,8 +1,7 @@
 import { orThrow } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { frameOf } from '@/making/world/frames'
-import type { Size } from './mediaFacts'
-import type { ReferenceDescriptor } from './types'
+import type { ShapedReference } from './types'
 
 const THUMBNAIL_WIDTH = 160
 const AT_S = 0.5
@@ -11,7 +10,7 @@ const AT_S = 0.5
 export async function describeVideoAt(
   path: string,
   name = path.split(/[\\/]/).at(-1)!,
-): Promise<ReferenceDescriptor & { shape: Size | null }> {
+): Promise<ShapedReference> {
   const { duration, size, width = 0, height = 0 } = orThrow(await desktop().ffmpeg.getMetadata(path))
   if (!width) throw new Error('Die Datei enthält kein Bild.')
   const atS = Math.min(AT_S, duration / 2)

@@ -1,31 +1,29 @@
 import { describeVideoAt } from './atPath'
 import { referenceFilePath } from './filePath'
-import {
-  captureImageThumbnail,
-  captureVideoThumbnail,
-  readVideoDuration,
-  readVideoSize,
-  type Size,
-} from './mediaFacts'
-import type { BriefMixSource, ReferenceDescriptor, SavedReference } from './types'
+import { readFacts } from './mediaFacts'
+import type { BriefMixSource, ReferenceDescriptor, SavedReference, ShapedReference } from './types'
 
-export async function describeReferenceFile(file: File): Promise<ReferenceDescriptor> {
-  if (!file) throw new Error('describeReferenceFile: no file')
+async function describeFile(file: File): Promise<ShapedReference> {
   const isImage = Boolean(file.type?.startsWith('image/'))
-  const [sourcePath, thumbnailUrl, durationS] = await Promise.all([
-    referenceFilePath(file),
-    isImage ? captureImageThumbnail(file) : captureVideoThumbnail(file, { asDataUrl: true }),
-    isImage ? 0 : readVideoDuration(file),
-  ])
+  const kind = isImage ? 'image' : 'video'
+  const [sourcePath, facts] = await Promise.all([referenceFilePath(file), readFacts(file, kind)])
+  const { width = 0, height = 0, duration = 0, thumbnail = null } = facts ?? {}
   return {
-    kind: isImage ? 'image' : 'video',
+    kind,
     name: file.name || (isImage ? 'Bild' : 'Video'),
     sourcePath,
     sizeBytes: file.size ?? 0,
-    mimeType: file.type || (isImage ? 'image/*' : 'video/mp4'),
-    durationS,
-    thumbnailUrl,
+    mimeType: file.type || `${kind}/${isImage ? '*' : 'mp4'}`,
+    durationS: isImage ? 0 : duration,
+    thumbnailUrl: thumbnail,
+    shape: !isImage && width > 0 && height > 0 ? { w: width, h: height } : null,
   }
+}
+
+export async function describeReferenceFile(file: File): Promise<ReferenceDescriptor> {
+  if (!file) throw new Error('describeReferenceFile: no file')
+  const { shape: _, ...described } = await describeFile(file)
+  return described
 }
 
 const ASPECT_IDS = ['16:9', '9:16', '1:1', '4:5'] as const
@@ -77,13 +75,8 @@ const origin = ({ sourceUrl, saved }: Attachment) => ({
   ...(saved && { saved }),
 })
 
-const sizeOf = async (file: File): Promise<Size | null> =>
-  !file.type || file.type.startsWith('video/') ? readVideoSize(file) : null
-
-async function lookedAt({ file, path, name }: Attachment) {
-  if (path) return describeVideoAt(path, name)
-  return file ? { ...(await describeReferenceFile(file)), shape: await sizeOf(file) } : null
-}
+const lookedAt = async ({ file, path, name }: Attachment) =>
+  path ? describeVideoAt(path, name) : file ? describeFile(file) : null
 
 export async function buildBriefMix({
   referenceVideo,

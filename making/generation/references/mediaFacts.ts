@@ -6,18 +6,13 @@ const WIDTH = 160
 const LEAST_HEIGHT = 60
 const QUALITY = 0.85
 
-export interface Size {
-  w: number
-  h: number
-}
-
 function thumbnail({ width, height }: { width: number; height: number }): Thumbnail {
   const shape = width > 0 && height > 0 ? height / width : 9 / 16
   return { width: WIDTH, height: Math.max(LEAST_HEIGHT, Math.round(WIDTH * shape)), quality: QUALITY }
 }
 
 /** What a file says of itself, with a picture of its beginning; null when it can't be read in time. */
-async function read(file: Blob, kind: 'image' | 'video'): Promise<MediumFacts | null> {
+export async function readFacts(file: Blob, kind: 'image' | 'video'): Promise<MediumFacts | null> {
   const picture = await asPixels(file).catch(() => null)
   if (!picture) return null
   const address = URL.createObjectURL(picture)
@@ -31,19 +26,7 @@ async function read(file: Blob, kind: 'image' | 'video'): Promise<MediumFacts | 
 
 /** The address of an early frame: the caller's own to release, or a data address. */
 export async function captureVideoThumbnail(file: Blob, { asDataUrl = false } = {}): Promise<string | null> {
-  const picture = (await read(file, 'video'))?.thumbnail ?? null
+  const picture = (await readFacts(file, 'video'))?.thumbnail ?? null
   if (!picture || asDataUrl) return picture
   return URL.createObjectURL(await (await fetch(picture)).blob())
-}
-
-export const captureImageThumbnail = async (file: Blob): Promise<string | null> =>
-  (await read(file, 'image'))?.thumbnail ?? null
-
-/** In seconds, 0 when it is not known. */
-export const readVideoDuration = async (file: Blob): Promise<number> =>
-  (await read(file, 'video'))?.duration ?? 0
-
-export async function readVideoSize(file: Blob): Promise<Size | null> {
-  const facts = await read(file, 'video')
-  return facts && facts.width > 0 && facts.height > 0 ? { w: facts.width, h: facts.height } : null
 }

@@ -21,3 +21,8 @@ export interface BriefMixSource {
 export interface ReferenceDescriptor extends BriefMixSource {
   thumbnailUrl: string | null
 }
+
+/** With the size of a video's pictures, where that is known. */
+export interface ShapedReference extends ReferenceDescriptor {
+  shape: { w: number; h: number } | null
+}
