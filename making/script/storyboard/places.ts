@@ -60,39 +60,14 @@ function anchorPositions(item: Raw): NonNullable<Entity['anchorPositions']> {
   return [...positions.values()]
 }
 
-// The speech of a video is recorded apart: voices in the background would talk over it.
+// The speech of a video is recorded apart: voices in the background would talk over it. Brooks murmur, and kettles sing.
 const VOICES = wholeWords(
-  'voice,voices,calling,call,calls,call out,calls out,shout,shouts,shouting,yell,yells,yelling,talk,talks,' +
-    'talking,chatter,chattering,conversation,conversations,sing,sings,singing,song,speech,speaking,laughter,' +
-    'laugh,laughs,laughing,murmur,murmurs,murmuring,announcement,announcements,vendor calling,vendors calling,' +
-    'stimme,stimmen,ruft,rufen,rufe,gerufe,gespräch,gespräche,gemurmel,gesang,singt,singen,redet,reden,spricht,' +
-    'sprechen,lachen,gelächter,durchsage,durchsagen',
+  'voice,voices,shout,shouts,shouting,yell,yells,yelling,talk,talks,talking,chatter,chattering,conversation,' +
+    'conversations,speech,speaking,laughter,laugh,laughs,laughing,announcement,announcements,' +
+    'stimme,stimmen,gespräch,gespräche,redet,reden,spricht,sprechen,lachen,gelächter,durchsage,durchsagen',
 )
 
-const ANIMALS = wholeWords(
-  (
-    'animal,bird,songbird,blackbird,gull,seagull,swift,swallow,sparrow,crow,raven,owl,dove,pigeon,wood pigeon,lark,' +
-    'thrush,robin,finch,nightingale,magpie,jackdaw,woodpecker,cuckoo,crane,heron,stork,swan,duck,goose,geese,eagle,' +
-    'hawk,falcon,buzzard,parrot,peacock,penguin,loon,kookaburra,rooster,cockerel,hen,chicken,turkey,dog,puppy,cat,' +
-    'kitten,cow,calf,bull,sheep,lamb,goat,horse,donkey,pig,wolf,wolves,fox,foxes,coyote,jackal,hyena,bear,deer,stag,' +
-    'elk,monkey,ape,gibbon,elephant,lion,tiger,seal,dolphin,whale,frog,toad,cricket,cicada,insect,bee,' +
-    'tiere,vogel,vögel,möwe,möwen,amsel,amseln,krähe,krähen,rabe,raben,eule,eulen,käuzchen,kuckuck,nachtigall,lerche,' +
-    'lerchen,kranich,kraniche,ente,enten,gans,gänse,schwäne,hahn,hähne,huhn,hühner,hund,hunde,katze,katzen,kuh,kühe,' +
-    'schafe,ziegen,pferde,esel,wölfe,hirsch,hirsche,affe,affen,elefanten,frosch,frösche,grille,grillen,zikaden'
-  )
-    .split(',')
-    .flatMap((name) => [name, `${name}s`]),
-)
-const OF = /^\S+\s(?:of|from|von|der|des|einer|eines)\s/i
-
-/** They sing and call as well, and nobody takes that for speech; whoever calls a dog speaks. */
-function isOfAnimals(part: string): boolean {
-  const at = part.search(VOICES)
-  return ANIMALS.test(part.slice(0, at)) || (OF.test(part.slice(at)) && ANIMALS.test(part))
-}
-
-export const withoutVoices = (sounds: string): string =>
-  withoutParts(sounds, { test: (part) => VOICES.test(part) && !isOfAnimals(part) })
+export const withoutVoices = (sounds: string): string => withoutParts(sounds, VOICES)
 
 /** What only a place has. */
 export function placeFields(

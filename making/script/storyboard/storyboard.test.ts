@@ -57,10 +57,12 @@ test.each([
   'the song of a blackbird',
   'Hähne rufen',
   'ein Käuzchen ruft',
+  'a murmuring brook',
+  'a bell calls to prayer',
   '',
-])('animals may be heard behind what is said, people may not: "%s"', (animals) => {
-  const others = 'a man calling his dog, children singing, distant voices'
-  expect(withoutVoices(`${others}, ${animals}`)).toBe(animals)
+])('what calls and sings may be heard behind what is said, people who talk may not: "%s"', (heard) => {
+  const others = 'a man talking to his dog, children laughing, distant voices'
+  expect(withoutVoices(`${others}, ${heard}`)).toBe(heard)
 })
 
 test('nothing is written in a picture whose fields say "none"', () => {
