@@ -206,10 +206,10 @@ export function readShot(
 
 export type Seen = ReturnType<typeof readShot>
 
-/** From the other side what comes from the left comes from the right. */
+/** From the other side what comes from the left comes from the right; a lamp right above the table stays there. */
 const seenFrom = ({ viewpoint }: Shot, text: string) =>
   viewpoint === 'opposite'
-    ? text.replace(/\b(?:left|right)\b/g, (side) => (side === 'left' ? 'right' : 'left'))
+    ? text.replace(/(?<=\b(?:the|from) )(?:left|right)\b/g, (side) => (side === 'left' ? 'right' : 'left'))
     : text
 
 /** What is done in a shot, in the words that its rules are found by. */
