@@ -145,7 +145,7 @@ function openedMain(draft: Draft, lines: readonly PlanLine[], isWhole: boolean):
 
 const mainOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)
 
-const clearsMain = ({ kind, names: [name = ''] }: PlanLine, draft: Draft) =>
+export const clearsMain = ({ kind, names: [name = ''] }: PlanLine, draft: Draft) =>
   kind === 'clear track' && draft.track(name) === mainOf(draft.state)
 
 /** Turns a plan into edits of the film, and into what a run has to find or make for it. */
