@@ -1,10 +1,9 @@
 export * from './outline'
 export * from './shaping'
 export {
-  controlPoints,
   interpolateVertexKeyframes,
+  maskPath,
   morphMaskVertices,
-  pointOnCurve,
   withMoreVertices,
   withVertexNear,
 } from './vertices'

@@ -1,37 +1,18 @@
+import { sum } from '@/common/basics'
 import type { Size } from '@/common/geometry'
-import { parameterAtLength } from '@/common/graphics'
-import type { BezierMask, MaskVertex, Point } from '@/common/project'
-import { controlPoints, curveLength, pointOnCurve, wholeVertex } from './vertices'
+import { lengthTable, parameterAtLength, pathSegments, pointAt, type Vec2 } from '@/common/graphics'
+import type { BezierMask, MaskVertex } from '@/common/project'
+import { maskPath } from './vertices'
 
-const inPixels = (vertices: readonly MaskVertex[], { width, height }: Size) =>
-  vertices.map((vertex) => {
-    const { x, y, inX, inY, outX, outY, feather = 0 } = wholeVertex(vertex)
-    const [across, down] = [width / 100, height / 100]
-    return {
-      x: x * across,
-      inX: inX * across,
-      outX: outX * across,
-      y: y * down,
-      inY: inY * down,
-      outY: outY * down,
-      feather,
-    }
-  })
-
-const text = ({ x, y }: Point) => `${x.toFixed(2)},${y.toFixed(2)}`
+const text = ([x, y]: Vec2) => `${x.toFixed(2)},${y.toFixed(2)}`
 
 /** A mask's outline as the text of a path, in pixels. */
 export function maskPathData(vertices: readonly MaskVertex[], closed: boolean, size: Size): string {
-  const points = inPixels(vertices, size)
-  const first = points[0]
-  if (!first) return ''
-  const curveTo = (from: MaskVertex, to: MaskVertex) =>
-    ` C${controlPoints(from, to).slice(1).map(text).join(' ')}`
-  const open = `M${text(first)}${points
-    .slice(1)
-    .map((point, i) => curveTo(points[i]!, point))
-    .join('')}`
-  return closed && points.length > 1 ? `${open}${curveTo(points.at(-1)!, first)} Z` : open
+  const isClosed = closed && vertices.length > 1
+  const path = maskPath(vertices, isClosed, size)
+  if (!path.vertices[0]) return ''
+  const curves = pathSegments(path).map(([, ...points]) => ` C${points.map(text).join(' ')}`)
+  return `M${text(path.vertices[0])}${curves.join('')}${isClosed ? ' Z' : ''}`
 }
 
 type SoftMask = Pick<BezierMask, 'vertices' | 'feather'>
@@ -51,20 +32,18 @@ export function featherOf(masks: readonly SoftMask[]): number | null {
 
 /** Places along a closed outline, evenly spaced, each with the feather that holds there. */
 export function featherAlong(vertices: readonly MaskVertex[], size: Size, count: number) {
-  const points = inPixels(vertices, size)
-  const next = (i: number) => points[(i + 1) % points.length]!
-  const lengths = points.map((point, i) => curveLength(point, next(i)))
-  const total = lengths.reduce((sum, length) => sum + length, 0)
-  let segment = 0
+  const curves = pathSegments(maskPath(vertices, true, size))
+  const tables = curves.map((curve) => lengthTable(curve))
+  const lengths = tables.map((table) => table.at(-1)!)
+  const total = sum(lengths)
+  const featherAt = (i: number) => vertices[i % vertices.length]!.feather ?? 0
+  let side = 0
   let begun = 0
   return Array.from({ length: count }, (_, k) => {
     const target = (k / count) * total
-    while (segment < points.length - 1 && begun + lengths[segment]! < target) begun += lengths[segment++]!
-    const [a, b] = [points[segment]!, next(segment)]
-    const along = lengths[segment]! > 1e-8 ? Math.min(1, (target - begun) / lengths[segment]!) : 0
-    const curve = controlPoints(a, b)
-    const [from, one, other, to] = curve.map(({ x, y }): [number, number] => [x, y])
-    const t = parameterAtLength([from!, one!, other!, to!], target - begun)
-    return { ...pointOnCurve(curve, t), feather: a.feather + (b.feather - a.feather) * along }
+    while (side < curves.length - 1 && begun + lengths[side]! < target) begun += lengths[side++]!
+    const along = lengths[side]! > 1e-8 ? Math.min(1, (target - begun) / lengths[side]!) : 0
+    const [x, y] = pointAt(curves[side]!, parameterAtLength(curves[side]!, target - begun, tables[side]))
+    return { x, y, feather: featherAt(side) + (featherAt(side + 1) - featherAt(side)) * along }
   })
 }

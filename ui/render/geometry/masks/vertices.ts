@@ -1,26 +1,19 @@
 import { around } from '@/common/easing'
+import type { Size } from '@/common/geometry'
+import {
+  type BezierPath,
+  pathSegments,
+  pointAt,
+  segmentLength,
+  splitSegment,
+  type Vec2,
+} from '@/common/graphics'
 import type { MaskVertex, Point } from '@/common/project'
 
 /** A vertex with everything that is drawn of it; without a softness of its own it has that of its mask. */
 type WholeVertex = Required<Omit<MaskVertex, 'feather'>> & Pick<MaskVertex, 'feather'>
 
-export const wholeVertex = ({
-  x,
-  y,
-  inX = 0,
-  inY = 0,
-  outX = 0,
-  outY = 0,
-  feather,
-}: MaskVertex): WholeVertex => ({
-  x,
-  y,
-  inX,
-  inY,
-  outX,
-  outY,
-  ...(feather !== undefined && { feather }),
-})
+const wholeVertex = (vertex: MaskVertex): WholeVertex => ({ inX: 0, inY: 0, outX: 0, outY: 0, ...vertex })
 
 const mix = (a: number, b: number, t: number) => a + (b - a) * t
 
@@ -29,63 +22,37 @@ function featherBetween(a: MaskVertex, b: MaskVertex, t: number, even = 0): Pick
   return (a.feather ?? b.feather) === undefined ? {} : { feather: mix(from, to, t) }
 }
 
-/** The curve from a vertex to the next one: its two ends and the two points that bend it. */
-export const controlPoints = (a: MaskVertex, b: MaskVertex): [Point, Point, Point, Point] => [
-  { x: a.x, y: a.y },
-  { x: a.x + (a.outX ?? 0), y: a.y + (a.outY ?? 0) },
-  { x: b.x + (b.inX ?? 0), y: b.y + (b.inY ?? 0) },
-  { x: b.x, y: b.y },
-]
-
-export function pointOnCurve([p0, p1, p2, p3]: [Point, Point, Point, Point], t: number): Point {
-  const s = 1 - t
-  const at = (key: 'x' | 'y') =>
-    s ** 3 * p0[key] + 3 * s * s * t * p1[key] + 3 * s * t * t * p2[key] + t ** 3 * p3[key]
-  return { x: at('x'), y: at('y') }
-}
-
-function slopeOnCurve([p0, p1, p2, p3]: [Point, Point, Point, Point], t: number): Point {
-  const s = 1 - t
-  const at = (key: 'x' | 'y') =>
-    3 * s * s * (p1[key] - p0[key]) + 6 * s * t * (p2[key] - p1[key]) + 3 * t * t * (p3[key] - p2[key])
-  return { x: at('x'), y: at('y') }
-}
-
-/** Gauss nodes and their weights, which add up to one. */
-const NODES = [
-  [0.0469101, 0.11846345],
-  [0.2307653, 0.23931435],
-  [0.5, 0.28444445],
-  [0.7692347, 0.23931435],
-  [0.9530899, 0.11846345],
-] as const
-
-export const curveLength = (a: MaskVertex, b: MaskVertex): number => {
-  const curve = controlPoints(a, b)
-  return NODES.reduce((sum, [t, weight]) => {
-    const { x, y } = slopeOnCurve(curve, t)
-    return sum + weight * Math.hypot(x, y)
-  }, 0)
+/** A mask's outline as graphics know it, in pixels of a frame or, without one, in percent. */
+export function maskPath(
+  vertices: readonly MaskVertex[],
+  closed = true,
+  { width, height }: Size = { width: 100, height: 100 },
+): BezierPath {
+  const placed = (x = 0, y = 0): Vec2 => [(x / 100) * width, (y / 100) * height]
+  return {
+    vertices: vertices.map(({ x, y }) => placed(x, y)),
+    inTangents: vertices.map(({ inX, inY }) => placed(inX, inY)),
+    outTangents: vertices.map(({ outX, outY }) => placed(outX, outY)),
+    closed,
+  }
 }
 
 /** A curve's own two halves at a place, which together are the same curve. */
 function cut(a: WholeVertex, b: WholeVertex, t: number, even = 0): [WholeVertex, WholeVertex, WholeVertex] {
-  const towards = (from: Point, to: Point): Point => ({ x: mix(from.x, to.x, t), y: mix(from.y, to.y, t) })
-  const [p0, p1, p2, p3] = controlPoints(a, b)
-  const [start, middle, end] = [towards(p0, p1), towards(p1, p2), towards(p2, p3)]
-  const [into, out] = [towards(start, middle), towards(middle, end)]
-  const at = towards(into, out)
+  const [curve] = pathSegments(maskPath([a, b], false))
+  const [[, start, into, [x, y]], [, out, end]] = splitSegment(curve!, t)
   return [
-    { ...a, outX: start.x - a.x, outY: start.y - a.y },
+    { ...a, outX: start[0] - a.x, outY: start[1] - a.y },
     {
-      ...at,
-      inX: into.x - at.x,
-      inY: into.y - at.y,
-      outX: out.x - at.x,
-      outY: out.y - at.y,
+      x,
+      y,
+      inX: into[0] - x,
+      inY: into[1] - y,
+      outX: out[0] - x,
+      outY: out[1] - y,
       ...featherBetween(a, b, t, even),
     },
-    { ...b, inX: end.x - b.x, inY: end.y - b.y },
+    { ...b, inX: end[0] - b.x, inY: end[1] - b.y },
   ]
 }
 
@@ -93,7 +60,7 @@ function cut(a: WholeVertex, b: WholeVertex, t: number, even = 0): [WholeVertex,
 export function withMoreVertices(vertices: readonly MaskVertex[], count: number): WholeVertex[] {
   const whole = vertices.map(wholeVertex)
   if (!whole.length || count <= whole.length) return whole
-  const lengths = whole.map((vertex, i) => curveLength(vertex, whole[(i + 1) % whole.length]!))
+  const lengths = pathSegments(maskPath(whole)).map(segmentLength)
   const parts = whole.map(() => 1)
   for (let extra = count - whole.length; extra > 0; extra--) {
     let longest = 0
@@ -129,15 +96,13 @@ export function withVertexNear(
 ): { vertices: WholeVertex[]; index: number } {
   const whole = vertices.map(wholeVertex)
   let nearest = { side: 0, t: 0.5, away: Number.POSITIVE_INFINITY }
-  for (const [side, vertex] of whole.entries()) {
-    const curve = controlPoints(vertex, whole[(side + 1) % whole.length]!)
+  for (const [side, curve] of pathSegments(maskPath(whole)).entries())
     for (let step = 1; step < PLACES_ON_A_SIDE; step++) {
       const t = step / PLACES_ON_A_SIDE
-      const { x, y } = pointOnCurve(curve, t)
+      const [x, y] = pointAt(curve, t)
       const away = Math.hypot((x - at.x) * width, (y - at.y) * height)
       if (away < nearest.away) nearest = { side, t, away }
     }
-  }
   const { side, t } = nearest
   const next = (side + 1) % whole.length
   const [before, between, after] = cut(whole[side]!, whole[next]!, t, feather)

@@ -1,5 +1,6 @@
-import type { BezierMask, Point } from '@/common/project'
-import { controlPoints, pointOnCurve } from '../../../geometry'
+import { flattenPath } from '@/common/graphics'
+import type { Point } from '@/common/project'
+import { maskPath } from '../../../geometry'
 import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
 import { filmScale, seenAt } from '../../ownPicture'
 import { traceArcLengthPrefix, traceArcLengthSegment } from '../../strokes'
@@ -117,16 +118,6 @@ export function applyStrokeWriteOn(image: Pixels, params: WriteOn, frame: Effect
   })
 }
 
-/** A mask's outline in pixels, its curves as many short lines. */
-function outlineOf({ vertices, closed }: BezierMask, { width, height }: Pixels): Point[] {
-  const ends = closed ? [...vertices, vertices[0]!] : vertices
-  const line = ends.slice(1).flatMap((to, k) => {
-    const curve = controlPoints(ends[k]!, to)
-    return Array.from({ length: STEPS }, (_, step) => pointOnCurve(curve, (step + 1) / STEPS))
-  })
-  return [ends[0]!, ...line].map(({ x, y }) => ({ x: (x / 100) * width, y: (y / 100) * height }))
-}
-
 /** A stroke along one of the clip's masks. */
 export const applyStrokeReveal: EffectIn<'stroke-reveal'> = (
   image,
@@ -135,7 +126,7 @@ export const applyStrokeReveal: EffectIn<'stroke-reveal'> = (
 ) => {
   const mask = bezierMasks?.[Math.round(maskIndex)]
   if (!mask || mask.vertices.length < 2 || start >= end || opacity <= 0) return image
-  const points = outlineOf(mask, image)
+  const points = flattenPath(maskPath(mask.vertices, mask.closed, image)).map(([x, y]) => ({ x, y }))
   const lengths = lengthsOf(points)
   const whole = lengths.at(-1)!
   return drawStroke(image, paintStyle, color, (context) => {
