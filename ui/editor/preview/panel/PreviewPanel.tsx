@@ -86,10 +86,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const state = useEditorSelector(selectShown, shallowEqual)
   const picture = useEditorSelector(selectPicture, shallowEqual)
   const { canvasWidth: width, canvasHeight: height, markers = NONE } = picture
-  const { compositions = NONE } = state
   const canvas = props.canvasSettings ?? {}
 
   const timeline = useTimeline(tracks, media, state)
+  const { compositions = NONE } = timeline
   const { visible: present, sounding: soundingNow } = useActiveClips(timeline, time)
   const hidesCaptions = picture.hidesCaptions && !exportMode
   const visible = hidesCaptions ? present.filter((clip) => !isCaption(clip)) : present
