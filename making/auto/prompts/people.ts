@@ -85,8 +85,9 @@ export const inFrame = ({ subjects, shot, shoulder }: Seen): string =>
 /** Meant is who acts, and stands first; what a face of people shows is never that of an animal. */
 export function whoseExpression({ people }: Seen): string {
   const [first, ...others] = people
-  const isShared = first!.heads || others.some(({ animal }) => Boolean(animal) === Boolean(first!.animal))
-  return isShared ? 'their faces: ' : `${first!.name}'s face: `
+  if (first!.heads) return 'their faces: '
+  const isShared = others.some(({ animal }) => Boolean(animal) === Boolean(first!.animal))
+  return isShared ? `faces, ${first!.name}'s first: ` : `${first!.name}'s face: `
 }
 
 export const letteringLine = ({ shot }: Pick<Seen, 'shot'>): string =>

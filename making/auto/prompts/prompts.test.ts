@@ -36,7 +36,12 @@ const { storyboard } = storyboardFromModel(
         position: { side: 'right', depth: 'middle' },
       },
       { id: 'photo', kind: 'object', name: 'Foto', descriptor: 'one framed photograph of Anna' },
-      { id: 'hall', kind: 'environment', name: 'Halle', descriptor: 'a torch-lit hall with a portrait of a woman' },
+      {
+        id: 'hall',
+        kind: 'environment',
+        name: 'Halle',
+        descriptor: 'a torch-lit hall with a portrait of a woman',
+      },
     ],
     scenes: [
       {
@@ -81,8 +86,8 @@ test('a shot without a move of its own gets one from its style that a single cli
 test.each([
   [['cat', 'bo'], "Minka's face: wary"],
   [['bo', 'cat'], "Bo's face: wary"],
-  [['anna', 'bo', 'cat'], 'their faces: wary'],
-  [['cat', 'dog'], 'their faces: wary'],
+  [['anna', 'bo', 'cat'], "faces, Anna's first: wary"],
+  [['cat', 'dog'], "faces, Minka's first: wary"],
 ])('a face of %j is told as "%s"', (entityIds, told) => {
   const cat = { ...storyboard!.entities[1]!, id: 'cat', name: 'Minka', animal: true as const }
   const film = {
