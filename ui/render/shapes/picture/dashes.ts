@@ -1,13 +1,11 @@
-import type { ClipStroke } from '@/common/graphics'
+import { listIn } from '@/common/basics'
+import { type ClipStroke, normalizeDashArray } from '@/common/graphics'
 import { measurePathLength } from '../subpaths'
 import type { Piece } from './trims'
 
 /** Lengths of dashes and gaps in turn; none for a plain line. */
 export function dashesOf({ dashArray }: ClipStroke): number[] {
-  const dashes = Array.isArray(dashArray)
-    ? dashArray.filter((dash) => Number.isFinite(dash) && dash >= 0)
-    : []
-  if (!dashes.some((dash) => dash > 0)) return []
+  const dashes = normalizeDashArray(listIn(dashArray))
   return dashes.length % 2 ? [...dashes, ...dashes] : dashes
 }
 

@@ -29,11 +29,6 @@ const fromKeys = ({ posX, posY }: Keys, duration: number): SteadyCorrection[] =>
     scaleY: 1,
   }))
 
-/** Between two corrections, since the analysis looks at fewer pictures than the film shows. */
-function correctionAt(corrections: readonly SteadyCorrection[], time: number): SteadyCorrection {
-  return correctionBetween(...around(corrections, time)!)
-}
-
 /** Moves every picture against the camera's shaking, as an analysis has found it. */
 export function applyWarpStabilizer(
   image: Pixels,
@@ -48,7 +43,9 @@ export function applyWarpStabilizer(
     : fromKeys(_stabilizationKeyframes ?? {}, duration)
   if (!corrections.length) return image
   const { width, height } = image
-  const { translateX, translateY, rotation, scaleX, scaleY } = correctionAt(corrections, time / duration)
+  // The analysis looks at fewer pictures than the film shows.
+  const now = correctionBetween(...around(corrections, time / duration)!)
+  const { translateX, translateY, rotation, scaleX, scaleY } = now
 
   // The furthest shift decides for all pictures, or the zoom would shake instead.
   let furthest = 0
