@@ -424,17 +424,18 @@ test('a model that reads a message hears what waits for its turn', async () => {
   expect(chat.questions.at(-1)).toContain('not begun yet: [danach ein Film über Haie]')
 })
 
-/** TALKS=1000 has more of them. */
-const TALKS = Number(process.env.TALKS ?? 30)
+const waits = Object.entries(WAITS)
+/** TALKS=1000 has more of them; at first all that waits and all settings come once. */
+const TALKS = Number(process.env.TALKS ?? Math.max(waits.length, SETTINGS.length))
 
 test('the same answer does the same, however a chat is set', async () => {
   await chat.close()
   const by = chance(1)
   const differences = []
   for (let count = 0; count < TALKS; count++) {
-    const [wait, answer] = [by.one(Object.keys(WAITS)), by.one(Object.keys(ANSWERS))]
-    const settings = by.one(SETTINGS)
-    const lines = [...WAITS[wait as keyof typeof WAITS].split('\n'), `> ${answer}`]
+    const [wait, begins] = waits[count % waits.length]!
+    const settings = SETTINGS[(count + Math.floor(count / waits.length)) % SETTINGS.length]!
+    const lines = [...begins.split('\n'), `> ${by.one(Object.keys(ANSWERS))}`]
     chat = openChat()
     const told: string[][] = []
     for (const line of lines) told.push(await chat.say(line))

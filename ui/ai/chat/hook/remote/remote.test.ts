@@ -198,6 +198,24 @@ test('what is about the chat is answered here, all else there; answers and a sto
   expect(notices().at(-1)).toBe('Der Lauf auf dem PC wurde gestoppt.')
 })
 
+test('a plan of this device is answered here in any words, all else is for the PC', async () => {
+  const pc = pcThatSays()
+  const qwen = readingModel((message) => ({ want: message === 'lass es' ? 'decline' : 'edit' }))
+  Object.assign(globalThis.desktopApi!, { qwen })
+  const plan = { steps: [], actions: [{}], calls: [{}] }
+  const card = (id: string) => ({ id, role: 'review_plan', plan, decision: null }) as unknown as ChatMessage
+  const { chat, sendPrompt } = open()
+  chat.say(here!, card('first'))
+  await sendPrompt('lass es')
+  expect(chat.state.get().messages[0]).toMatchObject({ decision: 'discarded' })
+  expect(pc.submit).not.toHaveBeenCalled()
+  chat.say(here!, card('second'))
+  const done = sendPrompt('Musik leiser')
+  await vi.waitFor(() => expect(pc.submit).toHaveBeenCalledOnce())
+  pc.say({ type: 'done', result: {} })
+  await done
+})
+
 test('a page that is loaded anew goes on with what the PC does for it', async () => {
   const pc = pcThatSays()
   const { chat, sendPrompt } = open()
