@@ -48,6 +48,4 @@ export interface CommandEnvironment {
   lastVideos?(): readonly StoredAttachment[]
   returnPrompt?(text: string): void
   isThere?(path: string): Promise<boolean>
-  /** Whether no clip lies in the chat's project. */
-  isEmpty?(): Promise<boolean>
 }

@@ -1,15 +1,13 @@
-import { clipsOfFilm } from '@/common/project'
-import { inWords } from '@/common/reasons'
 import type { AutoVideoManifest } from '@/making/auto'
 import type { ChatMessage } from '@/making/chat/messages'
 import { getChatRun, inferChatRun, patchChatRun } from '@/making/chat/records'
 import { loadChatMessages } from '@/making/chat/storage'
 import { markUndone, pickUndoCard, type UndoOutcome, undoTurnCard, withCardsOf } from '@/making/chat/turns'
-import { editorOf, loadProjectState } from '@/making/world/projects'
+import { editorOf } from '@/making/world/projects'
 import { type CommandEnvironment, FILM_UNREADABLE } from '../commands'
 import { startAutoRun } from './auto'
 import type { Chat } from './chat'
-import { startProRun } from './pro'
+import { startProIn } from './pro'
 import { projectOf } from './project'
 import { returnPrompt } from './room'
 import { startStandardRun } from './standard'
@@ -107,28 +105,11 @@ export function commandEnvironment(
     openStylePicker: inputs.agent?.state().graphicDocument
       ? undefined
       : () => chat.patch({ stylePickerWanted: true }),
-    async runPro({ prompt, attachments }) {
-      try {
-        const { finished } = await startProRun({
-          chatId,
-          ...project(),
-          text: prompt,
-          attachments,
-          isPinned: chat.isPinned(),
-          isShown: true,
-        })
-        await finished
-      } catch (error) {
-        chat.patch({ error: inWords(error) }, chatId)
-      }
+    async runPro({ prompt: text, attachments }) {
+      await (await startProIn(chat, inputs, { chatId, text, attachments }, true))?.finished
     },
     lastVideos: () => lastVideos(loadChatMessages(chatId)),
     returnPrompt: (text) => returnPrompt(chatId, text),
     isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
-    async isEmpty() {
-      const read = () => loadProjectState(project().projectPath ?? '').then(({ state }) => state)
-      const state = inputs.agent?.state() ?? (await read().catch(() => null))
-      return state !== null && clipsOfFilm(state).length === 0
-    },
   }
 }

@@ -90,7 +90,7 @@ export async function continuesRun(
   return isLong
 }
 
-/** "Lieber nur 10 Sekunden" while nothing but a stopped cut is there: that one, as it is asked for by now. */
+/** "Lieber nur 10 Sekunden" where nothing but a stopped cut is there: that one, as it is asked for by now. */
 export async function changesCut(
   chatId: string,
   environment: CommandEnvironment,
@@ -98,7 +98,7 @@ export async function changesCut(
   onBegin: () => void,
 ): Promise<boolean> {
   const stopped = unfinishedIn(chatId)
-  if (stopped?.action !== 'pro' || !(await environment.isEmpty?.())) return false
+  if (stopped?.action !== 'pro') return false
   onBegin()
   environment.io.echoUser(text)
   await continuePro({ prompt: `${stopped.prompt}\nÄnderung: ${text}` }, environment)

@@ -1,3 +1,4 @@
+import { inWords } from '@/common/reasons'
 import { fileAt } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { chatTitleFrom, fullAnalysis } from '@/making/chat/pieces'
@@ -6,6 +7,11 @@ import { chatTypeFor } from '@/making/chat/storage'
 import { type ProFile, type RunJob, type RunRegistry, runRegistry } from '@/making/runs'
 import { editorOf } from '@/making/world/projects'
 import { missingVideo } from '../commands'
+import type { Chat } from './chat'
+import { tellFailure } from './failure'
+import { projectOf } from './project'
+import type { Request } from './request'
+import type { AIChatInputs } from './types'
 
 /** Chats whose last run was held up by the editing backend: the next one only warns. */
 const heldUp = new Set<string>()
@@ -112,4 +118,20 @@ export async function startProRun(start: ProStart, registry: Pick<RunRegistry, '
   })
   if (!run) throw new Error('In diesem Chat läuft bereits ein Lauf.')
   return run
+}
+
+/** The same for a chat that is shown, which tells why it may not start. */
+export async function startProIn(
+  chat: Chat,
+  inputs: AIChatInputs,
+  { chatId, text, attachments }: Pick<Request, 'chatId' | 'text' | 'attachments'>,
+  isShown = false,
+) {
+  try {
+    const place = { chatId, ...projectOf({ ...chat.state.get(), chatId }, inputs), isPinned: chat.isPinned() }
+    return await startProRun({ ...place, text, attachments, isShown })
+  } catch (error) {
+    tellFailure(chat, chatId, inWords(error), isShown ? '' : text)
+    return null
+  }
 }

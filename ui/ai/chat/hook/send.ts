@@ -1,4 +1,3 @@
-import { inWords } from '@/common/reasons'
 import { surely, wantsUndo } from '@/making/chat/meaning'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
@@ -36,7 +35,7 @@ import { stopFilms } from './films'
 import { changesCut, continuesRun, type Meant, meantBy, ordersFilm } from './meant'
 import { modeFor } from './mode'
 import { handOff } from './newProject'
-import { startProRun } from './pro'
+import { startProIn } from './pro'
 import { projectOf } from './project'
 import { createRemoteChat } from './remote'
 import { pcJobOf } from './remote/jobs'
@@ -111,7 +110,7 @@ export function createSender(
       tellFailure(chat, chatId, 'Der KI-Chat braucht die Desktop-App.')
       return null
     }
-    if (mode === 'pro') return startPro(request)
+    if (mode === 'pro') return startProIn(chat, asked, request)
     if (!isShown) say(chatId, userMessage(text, attachments, reading))
     sending.standsInChat()
     const fileNames = attachments.map(({ fileName }) => fileName)
@@ -121,22 +120,6 @@ export function createSender(
     return mode === 'auto'
       ? startAutoRun(chat, asked, { prompt: text, attachments, order, reading }, chatId)
       : startStandardRun(chat, asked, { instruction: text, prompt: text }, chatId)
-  }
-
-  async function startPro({ chatId, text, attachments, inputs: asked }: Request): Promise<Taken> {
-    const project = projectOf({ ...state.get(), chatId }, asked)
-    try {
-      return await startProRun({
-        chatId,
-        ...project,
-        text,
-        attachments,
-        isPinned: Boolean(asked.pinnedChatId),
-      })
-    } catch (error) {
-      tellFailure(chat, chatId, inWords(error), text)
-      return null
-    }
   }
 
   /** "Ja, und danach noch einen über Haie" is two messages, in the chat that it was written in. */
@@ -289,7 +272,8 @@ export function createSender(
       if (await resumeBehind(chatId, going)) return DONE
     }
     const isChange = attachments.length === 0 && reading?.want === 'reorder'
-    if (isChange && (await changesCut(chatId, environment, given.text, sending.end))) return DONE
+    if (isChange && meant.isEmpty && (await changesCut(chatId, environment, given.text, sending.end)))
+      return DONE
     const usual = modeFor(given, attachments, asked.agent)
     const wished = options.mode ?? (usual === 'auto' && !ordersFilm(given, meant) ? 'standard' : usual)
     // What was on its way before it may ask for its price by now.
