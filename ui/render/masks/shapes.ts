@@ -1,4 +1,4 @@
-import { thousandths } from '@/common/basics'
+import { outlineOf } from '@/ui/render/shapes'
 
 /** A ready-made mask; its outline lies around (0, 0) in hundredths of the frame's shorter side. */
 interface MaskShape {
@@ -13,25 +13,13 @@ interface MaskShape {
   half?: number
 }
 
-/** Corners on one or more circles in turn, the first one at the top. */
-function corners(count: number, ...radii: number[]): string {
-  const points = Array.from({ length: count * radii.length }, (_, i) => {
-    const angle = (2 * Math.PI * i) / (count * radii.length)
-    const radius = radii[i % radii.length]!
-    return `${thousandths(radius * Math.sin(angle))} ${thousandths(-radius * Math.cos(angle))}`
-  })
-  return `M${points.join('L')}Z`
-}
+const corners = (points: number, outerRadius: number, innerRadius?: number) =>
+  outlineOf({ shapeType: innerRadius ? 'star' : 'polygon', points, outerRadius, innerRadius })
 
-const ellipse = (rx: number, ry: number) =>
-  `M${-rx} 0a${rx} ${ry} 0 1 0 ${2 * rx} 0a${rx} ${ry} 0 1 0 ${-2 * rx} 0Z`
+const ellipse = (radiusX: number, radiusY: number) => outlineOf({ shapeType: 'ellipse', radiusX, radiusY })
 
-function roundedBox(width: number, height: number, radius: number): string {
-  const r = Math.min(radius, width / 2, height / 2)
-  const [w, h] = [width - 2 * r, height - 2 * r]
-  const arc = (x: number, y: number) => `a${r} ${r} 0 0 1 ${x * r} ${y * r}`
-  return `M${-w / 2} ${-height / 2}h${w}${arc(1, 1)}v${h}${arc(-1, 1)}h${-w}${arc(-1, -1)}v${-h}${arc(1, -1)}Z`
-}
+const roundedBox = (width: number, height: number, roundness: number) =>
+  outlineOf({ shapeType: 'rectangle', width, height, roundness })
 
 const HEART =
   'M0 36C-14 22-40 8-40-12C-40-26-30-34-20-34C-10-34-4-28 0-20C4-28 10-34 20-34C30-34 40-26 40-12C40 8 14 22 0 36Z'
