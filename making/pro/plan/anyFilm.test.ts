@@ -112,7 +112,7 @@ function played(film: EditorState, from: number, to: number, without: readonly s
     return [...pictures, ...heard.sort()].map((one) => JSON.stringify(one))
   }
   // Beside all times that are written in plans.
-  return Array.from({ length: Math.ceil((to - from) / 0.239173) }, (_, i) =>
+  return Array.from({ length: Math.floor((to - from) / 0.239173) }, (_, i) =>
     at(from + 0.01371 + i * 0.239173),
   )
 }
