@@ -8,6 +8,7 @@ import {
   isInClip,
   isOfClip,
   isOwnField,
+  type KeyframeMap,
   mediumOf,
   OWN_FIELDS,
   type PropsPatch,
@@ -23,12 +24,20 @@ import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
 import { boxWithPicture } from '../ops/boxWithPicture'
 import { isDuckedOnly } from '../ops/ducking'
-import { allClips, changeEntry, findClip, mapAllClips, updateClipById, updateTrack } from '../ops/find'
+import {
+  allClips,
+  changeEntry,
+  findClip,
+  mapAllClips,
+  mapClipsEverywhere,
+  updateClipById,
+  updateTrack,
+} from '../ops/find'
 import { setKeyframeAt, withKeyframes } from '../ops/keyframes'
 import { onSamePictures } from '../ops/moments'
 import { splitSide } from '../ops/splitSide'
 import { withSyncLock } from '../ops/syncLock'
-import { merging, step } from '../reducer/definition'
+import { merging, silent, step } from '../reducer/definition'
 import { clipStep, flipping, onClip, putting } from './clipField'
 import { withoutHidden } from './selection'
 
@@ -89,6 +98,21 @@ interface PropsChange {
   withBox?: boolean
   /** What other clips of the same composition get with it, in one pass over the film. */
   others?: readonly { clipId: string; props: PropsPatch }[]
+}
+
+interface LaidClip {
+  clipId: string
+  props: PropsPatch
+  keyframes: KeyframeMap
+}
+
+/** Another format lays all clips anew, wherever they are, also those that are locked. */
+function layClips(state: EditorState, laid: readonly LaidClip[]): EditorState {
+  const known = new Map(laid.map((one) => [one.clipId, one]))
+  return mapClipsEverywhere(state, (clip) => {
+    const { props, keyframes } = known.get(clip.id) ?? {}
+    return props ? { ...withProps(clip, props), keyframes: { ...clip.keyframes, ...keyframes } } : clip
+  })
 }
 
 const patchOf = ({ property, value, props }: PropsChange): PropsPatch =>
@@ -219,6 +243,7 @@ function forwardRange(clip: TimelineClip): Partial<TimelineClip> {
 
 export const propsActions = {
   UPDATE_CLIP_PROPS: merging(changeProps, propsLabel),
+  LAY_CLIPS: silent(layClips),
   UPDATE_CLIP_PROPS_BATCH: step(changeOnCanvas, propsLabel),
   UPDATE_CLIP_REVERSED: clipStep((clip, payload: Direction, { media }) => {
     const now = {

@@ -674,10 +674,10 @@ test.each([
 ] as const)('what gets another text with another format %s belongs to no run any more', (_, options) => {
   const titles = ['a', 'b'].map((id, i) => clip(id, i * 4, 4, { type: 'text', runId: 'r' }))
   const history = createEditorHistory(project([track('titles', titles, { type: 'text' })]))
-  const [others, props] = [[{ clipId: 'b', props: { posX: 20 } }], { posX: 10 }]
+  const laid = ['a', 'b'].map((clipId) => ({ clipId, props: { posX: 10 }, keyframes: {} }))
   const edits: EditorAction[] = [
     { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } },
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props, others } },
+    { type: 'LAY_CLIPS', payload: laid },
     { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', property: 'text', value: 'Am Meer' } },
   ]
   history.apply(edits, options)

@@ -1,35 +1,10 @@
 import { filterValues } from '@/common/basics'
 import { valuesEqual } from '@/common/graphics'
-import {
-  clipsById,
-  type EditorState,
-  isPieceOf,
-  OF_OTHER_FORMATS,
-  type TimelineClip,
-  UNMOVED,
-} from '@/common/project'
+import { clipsById, type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
 import { innermost } from '../reducer/reducer'
 import type { EditorAction } from '../reducer/table'
 import type { Ducking } from './ducking'
 import { withLinkedSounds } from './links'
-
-const IN_FRAME = new Set<string>([
-  ...[...Object.keys(UNMOVED), ...OF_OTHER_FORMATS, 'locked'],
-  ...['shape', 'shape.width', 'shape.height', 'expressions', 'translateZ'],
-])
-
-interface Placing {
-  property?: string
-  props?: object
-  others?: readonly { props: object }[]
-}
-
-/** Whether an edit only puts clips elsewhere in the frame. */
-function isPlacing({ payload }: EditorAction): boolean {
-  const { property, props, others = [] } = (payload ?? {}) as Placing
-  const names = [property ?? [], ...[{ props }, ...others].map((one) => Object.keys(one.props ?? {}))].flat()
-  return Boolean(property || props) && names.every((name) => IN_FRAME.has(name))
-}
 
 /** The clips that edits were made to, with the sounds that are linked to them; what only gave way is none of them. */
 function meantBy(
@@ -75,7 +50,11 @@ export function withoutRunMarks(
   const edits = actions.map(innermost)
   // Another format takes all clips along, and is nobody's change of one.
   const isReframed = edits.some(({ type }) => type === 'SET_CANVAS_SETTINGS')
-  const meant = meantBy(before, old, isReframed ? edits.filter((edit) => !isPlacing(edit)) : edits)
+  const meant = meantBy(
+    before,
+    old,
+    edits.filter(({ type }) => type !== 'LAY_CLIPS'),
+  )
   const tracks = after.tracks.map((track) => {
     if (!changed.includes(track)) return track
     const clips = track.clips.map((clip) => {
