@@ -99,7 +99,7 @@ const SCENES = [
   scene(
     'pier',
     'calm golden morning',
-    shot('Mara throws a stone into the sea', ['mara']),
+    shot('Mara throws a stone into the sea', ['mara'], { stage: [{ id: 'mara', side: 'left' }] }),
     shot('Kinderchor waves from the shore', ['choir']),
     shot('Waves wash over the empty pier', []),
   ),
@@ -390,6 +390,7 @@ test.each<[wish: string, shotId: string, change: object, begins: object, now: st
     ['a vast hall'],
     /small kitchen/,
   ],
+  ['Mara steht rechts', 'sc3_s1', {}, { mara: { side: 'right' } }, ['Mara Kern is on the right'], /the left/],
   ['Mehr Dampf', 'sc2_s4', { action: 'Steam rises' }, {}, ['blue shards', 'one plate'], /sweeps/],
 ])(
   'of the wish "%s" nothing is left as it was, and all else stays',

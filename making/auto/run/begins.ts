@@ -1,10 +1,12 @@
 import { mapValues, recordIn, textIn, without } from '@/common/basics'
-import type { Entity, Shot, ShotState, Storyboard } from '@/making/script'
+import { type Entity, mirrored, type Shot, type ShotState, type Storyboard } from '@/making/script'
 import { asLeft, placeAfter } from '../bodies/place'
 import { normaliseBodyState } from '../bodies/posture'
 import { readShot } from '../prompts/seen'
 import { joinPresent } from '../prompts/words'
 import type { AskJson } from '../transport'
+
+const SIDES = ['left', 'centre', 'right'] as const
 
 const SYSTEM =
   'One clip of a film is made again, as its user wants it. You say what is no longer true of how it begins. Answer as strict JSON only.'
@@ -16,7 +18,8 @@ export function beginningOf(shot: Shot, storyboard: Storyboard) {
   const { subjects, inPart, place, changed } = readShot(shot, storyboard)
   const told = [...subjects, ...inPart].map((one) => {
     const { posture, doing = posture, near, holding } = shot.state?.start[one.id] ?? {}
-    return [one.id, { looks: looksOf(one), wears: one.wardrobe, posture: doing, near, holding }]
+    const { side } = shot.continuity.sides?.[one.id] ?? {}
+    return [one.id, { looks: looksOf(one), wears: one.wardrobe, side, posture: doing, near, holding }]
   })
   const there = { looks: place ? looksOf(place) : '', changed: changed ? changed.split('; ') : [] }
   return { ...(Object.fromEntries(told) as Record<string, { looks: string }>), place: there }
@@ -55,6 +58,11 @@ export async function beginningAs(
       return text && text !== looks ? [[id === 'place' ? place?.id : id, text]] : []
     }),
   )
+  const moved = Object.entries(shot.continuity.sides ?? {}).flatMap(([id, at]) => {
+    const side = SIDES.find((one) => one === now(id).side)
+    if (!side || side === at.side) return []
+    return { id, ...(shot.viewpoint === 'opposite' ? mirrored({ ...at, side }) : { ...at, side }) }
+  })
   const { state = { start: {}, end: {}, changes: [] } } = shot
   const bodies = (moment: 'start' | 'end') =>
     mapValues(state[moment], (body, id) => normaliseBodyState(now(id), body) ?? body)
@@ -63,6 +71,7 @@ export async function beginningAs(
   return {
     ...shot,
     looks: { ...shot.looks, ...looks },
+    stage: [...shot.stage.filter(({ id }) => !moved.some((one) => one.id === id)), ...moved],
     state: {
       ...state,
       start: bodies('start'),

@@ -1,5 +1,5 @@
 export * from './continuity'
 export * from './flips'
-export { anchorWithPosition, facingCamera, placeAnchors, positionPhrase } from './positions'
+export { anchorWithPosition, facingCamera, mirrored, placeAnchors, positionPhrase } from './positions'
 export { speakerOfShot } from './speaker'
 export { advanceStaging, type Floor } from './staging'
