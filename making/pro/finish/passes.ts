@@ -66,7 +66,7 @@ async function shortFiles({ project, onStatus, signal }: Finishing, report: stri
   const state = await project.state()
   const tracks = state.tracks.map((track) => ({
     ...track,
-    clips: track.clips.filter(withEdgesOfRun(project.done)),
+    clips: track.clips.filter(withEdgesOfRun(project)),
   }))
   const before = { ...state, tracks }
   const { projectPath } = project
@@ -84,7 +84,7 @@ async function cutsOnShots({ project }: Finishing, report: string[]) {
   const before = await project.state()
   const { actions, moved } = await cutsOnShotsActions(before, {
     shotStarts,
-    mayChange: withEdgesOfRun(project.done),
+    mayChange: withEdgesOfRun(project),
   })
   if (moved.length === 0) return
   await project.change((now) => stillFitting(actions, before, now))
@@ -94,7 +94,7 @@ async function cutsOnShots({ project }: Finishing, report: string[]) {
 async function flashClips({ project }: Finishing, report: string[]) {
   let count = 0
   await project.change((state) => {
-    const { actions, removed } = noFlashActions(state, { mayChange: withEdgesOfRun(project.done) })
+    const { actions, removed } = noFlashActions(state, { mayChange: withEdgesOfRun(project) })
     count = removed.length
     return actions
   })

@@ -13,14 +13,14 @@ const edgesOf = ({ duration, inPoint, outPoint }: TimelineClip) =>
  * Tells the clips whose edges are a run's: also those that it has laid as somebody had made them before, where nobody has
  * moved them since.
  */
-export function withEdgesOfRun({ changes }: Pick<ProjectWork, 'changes'>) {
+export function withEdgesOfRun({ runId, done }: { runId: string; done: Pick<ProjectWork, 'changes'> }) {
   const laid = new Map(
-    changes.flatMap(({ type, payload }): [string, string][] => {
+    done.changes.flatMap(({ type, payload }): [string, string][] => {
       const { clip } = payload as { clip: TimelineClip }
       return type === 'ADD_CLIP_TO_TRACK' ? [[clip.id, edgesOf(clip)]] : []
     }),
   )
-  return (clip: TimelineClip) => !clip.locked && (Boolean(clip.runId) || laid.get(clip.id) === edgesOf(clip))
+  return (clip: TimelineClip) => !clip.locked && (clip.runId === runId || laid.get(clip.id) === edgesOf(clip))
 }
 
 /** Leaves out what was worked out for clips that somebody has moved, cut or deleted meanwhile. */

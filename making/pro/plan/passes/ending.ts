@@ -12,7 +12,7 @@ export const ending: Pass = {
     if (!endingRequest) return
     const before = await project.state()
     const shotStarts: FindShots = async (file, stretch) => desktop().ffmpegEncodeAPI.shotStarts(file, stretch)
-    const shorter = await endOnOwnShot(before, shotStarts, withEdgesOfRun(project.done))
+    const shorter = await endOnOwnShot(before, shotStarts, withEdgesOfRun(project))
     if (shorter.length > 0) await project.change((now) => stillFitting(shorter, before, now))
     let lines: string[] = []
     let isBuilt = false
