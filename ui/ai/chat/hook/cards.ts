@@ -15,17 +15,17 @@ import { decidePlan } from './standard'
 import type { AIChatInputs } from './types'
 import { notice } from './userMessage'
 
-const ANSWERS: readonly Reading['want'][] = ['accept', 'decline', 'continue', 'answer']
+const ANSWERS: readonly Reading['want'][] = ['accept', 'decline', 'continue']
 
 /** Pictures are released as they are, and only by who hasn't begun to mark what is to be different. */
 const isUnmarked = (id: string) =>
   ['marks', 'deleted'].every((kind) => !Object.keys(kept.get(`${id} ${kind}`) ?? {}).length)
 
 /** Whether a card hears what somebody says. A price has its run for that. */
-export const hasAnswer = ({ id, role }: OpenCard, { want }: Reading): boolean =>
-  role === 'auto_review'
-    ? want === 'accept' && isUnmarked(id)
-    : role !== 'auto_gate' && ANSWERS.includes(want)
+export function hasAnswer({ id, role }: OpenCard, { want }: Reading): boolean {
+  if (role === 'auto_review') return want === 'accept' && isUnmarked(id)
+  return role !== 'auto_gate' && (ANSWERS.includes(want) || (want === 'answer' && role === 'auto_blocked'))
+}
 
 const MOST_CHARS = 160
 
