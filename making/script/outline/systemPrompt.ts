@@ -33,7 +33,7 @@ const PLACES = [
 ]
 
 const THINGS =
-  'THINGS ("kind": "object"): only those that the story turns on or that a hand picks up. "descriptor": what is true of it from the first to the last picture: exact count, shape, colour, material. "at_first": how it is when the film begins, as far as the story changes that (unlit and a hand long, if it burns down; closed; full; whole), else ""; none of it stands in "descriptor". "position" if it stands somewhere.'
+  'THINGS ("kind": "object"): only those that the story turns on or that a hand picks up. "descriptor": what is true of it from the first to the last picture: exact count, shape, colour, material; whoever is on a photo or a poster by their looks, not by name. "at_first": how it is when the film begins, as far as the story changes that (unlit and a hand long, if it burns down; closed; full; whole), else ""; none of it stands in "descriptor". "position" if it stands somewhere.'
 
 const CHANGED =
   'Only where the REQUEST itself gives a person, place or thing from above another look (hair, clothes, age, colour), by name or as "she", "her brother", "the dog": describe it whole as it looks NOW, say in its "change" what is different, and copy the words of the REQUEST that say so into its "ordered". Nobody else has a "change".'
