@@ -1,4 +1,4 @@
-import { surely, wantsUndo } from '@/making/chat/meaning'
+import { saysYes, surely, wantsUndo } from '@/making/chat/meaning'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
 import { isNewFilm, type Reading } from '@/making/chat/reading'
@@ -302,7 +302,7 @@ export function createSender(
   /** Tells the PC's run what somebody says to it; false for all else. */
   function tellPc(chatId: string, text: string, reading: Reading): boolean {
     const gate = reading.want === 'accept' && pcJobOf(chatId) && openGateIn(chatId)
-    if (gate && cardInView(chatId)?.id !== gate.id) {
+    if (gate && (!saysYes(text) || cardInView(chatId)?.id !== gate.id)) {
       say(chatId, userMessage(text, [], reading), priceQuestion(gate.id, gate.estimate ?? {}, 'der Film'))
       return true
     }

@@ -271,17 +271,22 @@ test.each(['events', 'fetchVideo'])(
 test.each([
   ['Ja', true],
   ['zu teuer', false],
+  // What a model takes for a yes is asked for once more.
+  ['haun wir raus', null],
 ])('“%s” answers the price of a film that the PC makes', async (text, isAgreed) => {
   const pc = pcThatSays()
-  Object.assign(desktopApi!, { qwen: readingModel(() => ({ want: 'decline' })) })
-  const { sendPrompt } = open()
+  Object.assign(desktopApi!, {
+    qwen: readingModel(() => ({ want: isAgreed === null ? 'accept' : 'decline' })),
+  })
+  const { sendPrompt, notices } = open()
   const done = sendPrompt('Ein Film über Wale')
   const gate: ChatMessage = { id: 'gate', runId: 'run', role: 'auto_gate', estimate: null, decision: null }
   pc.say({ type: 'messages', messages: [user('Ein Film über Wale'), gate] })
   await vi.waitFor(() => expect(loadChatMessages(here).at(-1)?.role).toBe('auto_gate'))
   await sendPrompt(text)
   const decision = { type: 'call', name: 'autoDecision', args: ['gate', isAgreed] }
-  expect(pc.command).toHaveBeenLastCalledWith('job', decision)
+  if (isAgreed !== null) expect(pc.command).toHaveBeenLastCalledWith('job', decision)
+  else expect([pc.command.mock.calls, notices().at(-1)]).toEqual([[], expect.stringContaining('„ja“')])
   pc.say({ type: 'done', result: {} })
   await done
 })

@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
+import { OldFilmNote } from '@/ui/export'
 import { Button, Icon, SmallButton, VideoLightbox, VideoPreviewBox, WorkProgress } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../../../saved'
@@ -20,6 +21,7 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
   const { message, onOpenProject, onRetryRender, onStopRender } = props
   const [isLarge, setLarge] = useState(false)
   const [isPosting, setPosting] = useState(false)
+  const [looks, setLooks] = useState(0)
   const { localProject, projectMissing = false, isProcessing = false, outputPath, isCut = true } = message
   const { downloadName, statusText, droppedClips = [], engineNotice, summary } = message
   const styleRef = styleRefOf(message)
@@ -75,12 +77,16 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
           onStop={onStopRender && (() => onStopRender(message.id))}
         />
       ) : video ? (
-        <VideoPreviewBox
-          src={video}
-          height={240}
-          label={outputPath || downloadName}
-          onExpand={() => setLarge(true)}
-        />
+        // Who comes to see it is told what it lacks by then: cards of old chats ask for no project.
+        <div className="flex flex-col gap-2" onPointerEnter={() => setLooks(looks + 1)}>
+          <VideoPreviewBox
+            src={video}
+            height={240}
+            label={outputPath || downloadName}
+            onExpand={() => setLarge(true)}
+          />
+          {looks > 0 && <OldFilmNote key={looks} film={message} onRenew={renew} />}
+        </div>
       ) : (
         <p className="wrap-anywhere">{withoutVideo(message, canRender)}</p>
       )}
