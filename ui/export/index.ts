@@ -1,4 +1,5 @@
 export * from './exportPayload'
+export { OldFilmNote } from './OldFilmNote'
 export { isOfOpenProject, lackOf, madeFilms, openFilm } from './queue/made'
 export { exportQueue, followExportQueue } from './queue/store'
 export * from './wysiwygClient'
