@@ -1,4 +1,4 @@
-// What can wait in a chat, what people usually answer there, and how their chat can be set.
+// For tests: what can wait in a chat, what people usually answer there, and how their chat can be set.
 import { CHAT_TYPE_ORDER, DEFAULT_CHAT_TYPE } from '@/making/chat/modes'
 import type { Situation } from '@/making/chat/reading'
 import type { OpenCard } from '../cardInView'
