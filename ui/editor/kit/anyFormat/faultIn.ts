@@ -1,4 +1,4 @@
-import { createEditorHistory, type EditorAction } from '@/common/editing'
+import { actionWith, createEditorHistory, type EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import {
   type ClipProps,
@@ -89,7 +89,15 @@ export function faultIn(seed: number): string | null {
     const name = by.one(Object.keys(CHANGES))
     story.push(`${clip.id} (${clip.type}) ${name}`)
     const props = CHANGES[name]!(clip, by, getState())
-    apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, compositionId, props } }])
+    // What moves on its way does so elsewhere.
+    const ways = Object.entries(clip.keyframes ?? {}).flatMap(([property, keys = []]) => {
+      const by =
+        numberIn(props, property) - numberIn(clip.props ?? {}, property, property === 'scale' ? 100 : 0)
+      const keyframes = keys.map((key) => ({ ...key, value: Number(key.value) + by }))
+      const action = actionWith('SET_KEYFRAMES', { clipId: clip.id, property, keyframes })
+      return property in props && by ? [actionWith('IN_COMPOSITION', { compositionId, action })] : []
+    })
+    apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, compositionId, props } }, ...ways])
     if (name === 'moved' && clip.props?.isOnPicture) moved.add(clip.id)
   }
   for (const { clip } of clipsIn(getState())) if (moved.has(clip.parentClipId ?? '')) moved.add(clip.id)
