@@ -8,6 +8,7 @@ import { finishingPasses } from './passes'
 const video = { outputPath: '/p/Renders/film.mp4' }
 const look = vi.hoisted(() => ({ checkFinishedEdit: vi.fn() }))
 vi.mock('./check', () => look)
+const empty = async () => project([])
 vi.mock('@/making/pro/render', () => ({ renderProject: async () => video }))
 
 test('a film that is made stays, also when the run is stopped while somebody looks at it', async () => {
@@ -16,7 +17,7 @@ test('a film that is made stays, also when the run is stopped while somebody loo
     run.abort()
     throw run.signal.reason
   })
-  const project = { projectPath: '/p', state: async () => ({}) } as unknown as FilmWork['project']
+  const project = { projectPath: '/p', state: empty } as unknown as FilmWork['project']
   const film = await checkedFilm({ project, requestId: 'r1', signal: run.signal }, [])
   expect(film).toEqual({ video, videoError: null })
 })
@@ -24,10 +25,23 @@ test('a film that is made stays, also when the run is stopped while somebody loo
 test('a film that nobody could look at says so where it is shown', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   look.checkFinishedEdit.mockRejectedValue(new Error('Gateway 502'))
-  const project = { projectPath: '/p', state: async () => ({}) } as unknown as FilmWork['project']
+  const project = { projectPath: '/p', state: empty } as unknown as FilmWork['project']
   const film = await checkedFilm({ project, requestId: 'r1' }, [])
   expect(film.videoError).toBeNull()
   expect(film.video!.engineNotice).toMatch(/^Dieses Video hat niemand geprüft/)
+})
+
+test('whoever looks at a film sees the one that its run has made, and not that in front of it', async () => {
+  look.checkFinishedEdit.mockResolvedValue({ checked: false })
+  const [first, second] = [{ runId: 'r1' }, { runId: 'r2' }]
+  const state = project([
+    track('u', [clip('u1', 1, 2, first), clip('u2', 5, 2, second)], { type: 'text' }),
+    track('t1', [clip('a', 0, 4, first), clip('b', 4, 4, second)], { name: 'Main Track' }),
+  ])
+  const work = { projectPath: '/p', runId: 'r2', state: async () => state } as unknown as FilmWork['project']
+  await checkedFilm({ project: work, requestId: 'r2' }, [])
+  const { tracks } = look.checkFinishedEdit.mock.lastCall![0].state as EditorState
+  expect(tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual(['u2', 'b'])
 })
 
 /** The project of a run, without a disk. */

@@ -2,6 +2,7 @@ import { within } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
+import { filmOfRun } from '@/making/pro/plan/fresh'
 import type { RunProject } from '@/making/pro/plan/project'
 import { type RenderedVideo, renderProject } from '@/making/pro/render'
 import { checkFinishedEdit, type ResultCheckOutcome } from './check'
@@ -32,7 +33,7 @@ async function lookedAt(videoPath: string, work: FilmWork): Promise<ResultCheckO
   onStatus?.('Fertiges Bild wird geprüft…')
   try {
     return await checkFinishedEdit({
-      state: await project.state(),
+      state: filmOfRun(await project.state(), project.runId),
       videoPath,
       requestId: requestId!,
       signal: within(LOOKED_AT_WITHIN_MS, signal),
@@ -82,7 +83,7 @@ export async function checkedFilm(work: FilmWork, report: string[]): Promise<Fil
         report.push(verdict(outcome))
         break
       }
-      await project.change(actionsFor)
+      await project.change((state) => actionsFor(filmOfRun(state, project.runId)))
       report.push(
         `Bildprüfung, Runde ${round}: ${faults} Abweichung(en) korrigiert, das Video wird neu erzeugt.`,
       )

@@ -1,5 +1,5 @@
-import type { EditorAction } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { allClips, type EditorAction } from '@/common/editing'
+import { type EditorState, isMainTrack, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { textsOf } from '@/common/text'
 import type { ProjectWork } from '@/making/world/projects'
 
@@ -36,4 +36,22 @@ export function stillFitting(
     const clipId = (payload as { clipId?: string } | null)?.clipId
     return !clipId || old.get(clipId) === current.get(clipId)
   })
+}
+
+/** What lies from a time on: the film that begins there is no matter of the one in front of it. */
+export const filmFrom = (film: EditorState, begins = 0): EditorState => ({
+  ...film,
+  tracks: film.tracks.map((track) => ({
+    ...track,
+    clips: track.clips.filter(({ start }) => start > begins - SAME_TIME_S),
+  })),
+})
+
+/** The film that a run has made, where that lies behind another one. */
+export function filmOfRun(film: EditorState, run: string): EditorState {
+  const startOf = (tracks: EditorState['tracks']) =>
+    Math.min(...allClips(tracks).flatMap(({ runId, start }) => (runId === run ? start : [])))
+  const begins = startOf(film.tracks.filter(isMainTrack))
+  // Who has laid captions over all of a film means all of it.
+  return begins < startOf(film.tracks) + SAME_TIME_S ? filmFrom(film, begins) : film
 }

@@ -1,9 +1,10 @@
 import { counted } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import { clipsOfPart } from '@/common/plan'
-import { canvasOf, type EditorState, SAME_TIME_S } from '@/common/project'
+import { canvasOf, type EditorState } from '@/common/project'
 import { textStyleFromAnswer } from '@/making/craft'
 import { areHidden, type CaptionRequest, captionActions, type SpokenWord } from '@/making/pro/captions'
+import { filmFrom } from '../fresh'
 import { reduced } from '../project'
 import type { RunPlanInput } from '../types'
 import type { Pass, PassWork } from './types'
@@ -60,15 +61,6 @@ function missingWords({ sources, spoken, input }: PassWork): string {
   const counts = sources.map(({ name }, index) => `${name}: ${spoken.lists[index]?.length ?? 0} Wörter`)
   return `geladen: ${counts.join(', ') || 'nichts'}`
 }
-
-/** What lies from a time on: captions of a film are no matter of the one in front of it. */
-const filmFrom = (film: EditorState, begins = 0): EditorState => ({
-  ...film,
-  tracks: film.tracks.map((track) => ({
-    ...track,
-    clips: track.clips.filter(({ start }) => start > begins - SAME_TIME_S),
-  })),
-})
 
 export const captions: Pass = {
   name: 'subtitles',
