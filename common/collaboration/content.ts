@@ -18,10 +18,10 @@ import {
   wholeCompositions,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
-import { CLIPS, clipChanges, idsOf, withoutUnlinked } from './clips'
+import { CLIPS, clipChanges, idsOf, PLAYED, withoutUnlinked } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
-import { PLAYED, withClipsApart, withPartedSounds, withSoundsAlong } from './room'
+import { withClipsApart, withPartedSounds, withSoundsAlong } from './room'
 import { curvesOfPast } from './times'
 import { wordsOfPast } from './words'
 

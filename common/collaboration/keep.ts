@@ -17,10 +17,10 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { type Change, changeBetween, changed, type SharedContent } from './changes'
-import { clipChanges, clipsInWork, idsOf } from './clips'
+import { clipChanges, clipsInWork, idsOf, PLAYED } from './clips'
 import { withEdit } from './content'
 import { withMovedTimes } from './past'
-import { clipsOf, inPlace, PLAYED, withClipsApart, withEachClip } from './room'
+import { clipsOf, inPlace, withClipsApart, withEachClip } from './room'
 import { ROUNDING, timesIn } from './times'
 import { wordsBesideFilm, wordsOf } from './words'
 

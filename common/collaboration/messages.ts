@@ -13,6 +13,8 @@ export interface CollabOperation {
   payload: Change
   timestamp: number
   version: number
+  /** The edits of the same person that nobody had answered by then. */
+  madeOn?: string[]
 }
 
 export interface Collaborator {

@@ -27,7 +27,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { type Change, mapParts, type SharedContent } from './changes'
-import { clipsInWork } from './clips'
+import { clipsInWork, PLAYED } from './clips'
 import { ROUNDING, timeOver, timesInPlace } from './times'
 
 const touch = (one: TimelineClip, other: TimelineClip) =>
@@ -207,9 +207,6 @@ export function withSoundsAlong(
   }
   return film.map((composition) => withEachClip(composition, along))
 }
-
-const SOURCE = ['inPoint', 'outPoint', 'sourceIn', 'sourceOut'] as const
-export const PLAYED = ['start', 'duration', 'speed', 'timeRemap', ...SOURCE] as const
 
 /** A sound that one of two has parted from its picture plays the same as that, whatever the other has done to the picture. */
 export function withPartedSounds(before: readonly Composition[], now: readonly Composition[]) {

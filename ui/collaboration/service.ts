@@ -179,7 +179,12 @@ export class CollaborationService {
   }
 
   /** The edit, also when it has to wait for a connection; null when the role forbids it or too many wait. */
-  sendOperation(type: string, payload: Change, isLate = false): CollabOperation | null {
+  sendOperation(
+    type: string,
+    payload: Change,
+    isLate = false,
+    madeOn: string[] = [],
+  ): CollabOperation | null {
     if (!canPerform(this.#role, type)) {
       console.warn(`[CollaborationService] Action '${type}' denied for role '${this.#role}'`)
       return null
@@ -192,6 +197,7 @@ export class CollaborationService {
       payload,
       timestamp: Date.now(),
       version: this.#version,
+      madeOn,
     }
     if (!this.#isOpen() && this.#offlineEdits++ >= MOST_OFFLINE) {
       this.isOutOfStep = true

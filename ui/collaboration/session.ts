@@ -347,7 +347,9 @@ export class CollaborationSession {
     // Comments are no hold on a clip.
     if (locked && canHoldClips(this.service.getRole()))
       return this.#refuse(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
-    const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder), !isByHand)
+    const waiting = this.#pending.map(({ operation }) => operation.id)
+    const shared = withoutFolder(change, this.#folder)
+    const operation = this.service.sendOperation(type, shared, !isByHand, waiting)
     if (operation) {
       this.#pending.push({ operation, change, before })
       if (!this.service.isConnected()) this.#keepWaiting()
