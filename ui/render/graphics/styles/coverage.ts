@@ -1,4 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
+import { meanColumns, meanRows } from '@/ui/render/effects'
 
 /** How much each pixel is covered, from 0 to 1. */
 export interface Coverage {
@@ -48,42 +49,6 @@ function boxRadii(size: number): [number, number, number] {
   return [third + (rest > 0 ? 1 : 0), third + (rest > 1 ? 1 : 0), third]
 }
 
-/** Each row as the means of `2 * radius + 1` pixels in it. */
-function blurRows(from: Float32Array, to: Float32Array, width: number, radius: number, edge: number) {
-  const size = 2 * radius + 1
-  // With its surroundings, so that no pixel needs to be asked whether it is one.
-  const row = new Float32Array(width + size).fill(edge)
-  for (let start = 0; start < from.length; start += width) {
-    row.set(from.subarray(start, start + width), radius)
-    let sum = 0
-    for (let x = 0; x < size; x++) sum += row[x]!
-    for (let x = 0; x < width; x++) {
-      to[start + x] = sum / size
-      sum += row[x + size]! - row[x]!
-    }
-  }
-}
-
-/** The same for columns, all of them at once: memory lies in rows. */
-function blurColumns(from: Float32Array, to: Float32Array, width: number, radius: number, edge: number) {
-  const size = 2 * radius + 1
-  const height = from.length / width
-  const outside = new Float32Array(width).fill(edge)
-  const row = (y: number) => (y >= 0 && y < height ? from.subarray(y * width, (y + 1) * width) : outside)
-  const sums = new Float64Array(width)
-  for (let y = -radius; y <= radius; y++) {
-    const next = row(y)
-    for (let x = 0; x < width; x++) sums[x]! += next[x]!
-  }
-  for (let y = 0; y < height; y++) {
-    const [next, last] = [row(y + radius + 1), row(y - radius)]
-    for (let x = 0, p = y * width; x < width; x++, p++) {
-      to[p] = sums[x]! / size
-      sums[x]! += next[x]! - last[x]!
-    }
-  }
-}
-
 const MOST_KEPT = 2_000_000
 const kept: Float32Array[] = []
 
@@ -105,8 +70,8 @@ export function blurred(plane: Coverage, size: number, edge = 0): Coverage {
   for (let y = 0; y < plane.height; y++)
     data.set(plane.data.subarray(y * plane.width, (y + 1) * plane.width), (y + margin) * width + margin)
   for (const radius of radii) {
-    blurRows(data, other, width, radius, edge)
-    blurColumns(other, data, width, radius, edge)
+    meanRows(data, other, width, radius, edge)
+    meanColumns(other, data, width, radius, edge)
   }
   return withMargin({ width, height, data }, -margin)
 }

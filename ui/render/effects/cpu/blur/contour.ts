@@ -72,7 +72,7 @@ const FOLLOWED = 8
 export const applyCCVectorBlur: EffectOf<'cc-vector-blur'> = (image, { amount, angle, ridgeSmoothing }) => {
   if (amount === 0) return image
   const { width, height } = image
-  const light = boxMean(lumaPlane(image), width, height, Math.round(ridgeSmoothing))
+  const light = boxMean(lumaPlane(image), width, Math.round(ridgeSmoothing))
   const across = new Float32Array(light.length)
   const down = new Float32Array(light.length)
   for (let y = 0, p = 0; y < height; y++)

@@ -35,7 +35,7 @@ export const applyCCGlass: EffectIn<'cc-glass'> = (
 ) => {
   const { width, height } = image
   const [relief, cover] = [lumaPlane(image), alphaPlane(image)].map((plane) =>
-    boxMean(plane, width, height, Math.round(softness)),
+    boxMean(plane, width, Math.round(softness)),
   ) as [Plane, Plane]
   for (let p = 0; p < relief.length; p++)
     if (cover[p]! < 255) relief[p]! *= OUTLINE + ((1 - OUTLINE) * 255) / Math.max(cover[p]!, 1)

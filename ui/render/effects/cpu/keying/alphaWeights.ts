@@ -24,7 +24,7 @@ export function withAlpha(image: Pixels, alpha: Plane | ((pixel: number) => numb
 /** Softens the edge of what is left. */
 export function featherAlpha(image: Pixels, feather: number): Pixels {
   if (feather <= 0) return image
-  return withAlpha(image, boxMean(alphaPlane(image), image.width, image.height, Math.ceil(feather)))
+  return withAlpha(image, boxMean(alphaPlane(image), image.width, Math.ceil(feather)))
 }
 
 /** Rises from 0 at an edge to 1 at the end of its softness; a hard edge without any. */

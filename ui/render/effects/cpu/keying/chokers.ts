@@ -30,8 +30,8 @@ export const applySimpleChoker: EffectOf<'simpleChoker'> = (image, { chokeAmount
   })
 }
 
-const blurred = (plane: Plane, { width, height }: Pixels, radius: number) =>
-  boxMean(plane, width, height, Math.max(0, Math.round(radius)), true)
+const blurred = (plane: Plane, { width }: Pixels, radius: number) =>
+  boxMean(plane, width, Math.max(0, Math.round(radius)), true)
 
 export const applyMatteChoker: EffectIn<'matteChoker', 'scale'> = (
   image,

@@ -35,7 +35,7 @@ export const applyOuterKey: EffectOf<'outerKey'> = (image, { radius, aggressiven
     const plane = new Float32Array(width * height)
     for (let p = 0, i = 0; p < plane.length; p++, i += 4)
       if (data[i + 3]! >= SOLID) plane[p] = data[i + channel]!
-    return boxMean(plane, width, height, reach, true)
+    return boxMean(plane, width, reach, true)
   }
   const [red, green, blue, solid] = [0, 1, 2, 3].map(meanOfSolid) as [Plane, Plane, Plane, Plane]
   const colours = [red, green, blue]

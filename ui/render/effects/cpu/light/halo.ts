@@ -30,14 +30,14 @@ function lightOf({ width, height, data }: Pixels, threshold: number, part: numbe
 const varianceOfBox = (radius: number) => (radius * radius + radius) / 3
 
 /** Blurs by a variance, also one between those of whole boxes. */
-function softened(plane: Plane, width: number, height: number, variance: number): Plane {
+function softened(plane: Plane, width: number, variance: number): Plane {
   let radius = 0
   while (2 * varianceOfBox(radius + 1) <= variance) radius++
   const step = varianceOfBox(radius + 1) - varianceOfBox(radius)
   const missing = Math.max(0, variance - 2 * varianceOfBox(radius)) / step
-  const first = boxMean(plane, width, height, missing > 1 ? radius + 1 : radius, true)
-  const narrow = boxMean(first, width, height, radius, true)
-  const wider = boxMean(first, width, height, radius + 1, true)
+  const first = boxMean(plane, width, missing > 1 ? radius + 1 : radius, true)
+  const narrow = boxMean(first, width, radius, true)
+  const wider = boxMean(first, width, radius + 1, true)
   const share = missing % 1
   return narrow.map((value, p) => value + (wider[p]! - value) * share)
 }
@@ -95,7 +95,7 @@ export const applyGlow: EffectIn<'glow', 'scale'> = (image, { intensity, radius,
   const light = lightOf(image, threshold / 100, part)
   const own = part > 1 ? (part ** 2 - 1) / 12 + part ** 2 / 6 : 0
   const variance = Math.max(0, ((reach + 1) ** 2 - 1) / 6 - own) / part ** 2
-  const colours = light.colours.map((plane) => softened(plane, light.width, light.height, variance))
+  const colours = light.colours.map((plane) => softened(plane, light.width, variance))
   return shine(image, { ...light, colours }, intensity / 100, true)
 }
 

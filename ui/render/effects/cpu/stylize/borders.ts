@@ -62,7 +62,7 @@ export const applyDropShadow: EffectOf<'dropShadow'> = (
   for (let y = Math.max(0, down); y < Math.min(height, height + down); y++)
     for (let x = Math.max(0, right); x < Math.min(width, width + right); x++)
       cover[y * width + x] = (data[((y - down) * width + x - right) * 4 + 3]! * opacity) / 25500
-  const soft = boxMean(cover, width, height, Math.round(blur), true)
+  const soft = boxMean(cover, width, Math.round(blur), true)
   const colour = hexToRgb(color)
   const out = newPixels(width, height)
   for (let p = 0, i = 0; p < soft.length; p++, i += 4) {

@@ -68,7 +68,7 @@ export const applyCCPlastic: EffectIn<'cc-plastic'> = (
   const intensity = lightIntensity / 100
   const shininess = 20 + 0.8 * smoothness
   const radius = Math.round((1 + smoothness / 12) * scale)
-  const relief = boxMean(lumaPlane(image), width, height, radius, true)
+  const relief = boxMean(lumaPlane(image), width, radius, true)
   // A relief is as steep on a small copy as on the film, whose slopes go over more pixels.
   const height1 = (depth / 100) * 0.06 * scale
   eachSlope(relief, width, height, 1, (p, right, down) => {

@@ -12,7 +12,7 @@ const SHORTEST = 90
 function outlinesOf(image: Pixels, scale: number): Int32Array {
   const { width, height } = image
   const radius = Math.max(1, Math.round(4 * scale))
-  const tones = boxMean(boxMean(lumaPlane(image), width, height, radius, true), width, height, radius, true)
+  const tones = boxMean(boxMean(lumaPlane(image), width, radius, true), width, radius, true)
   const steep = new Float32Array(tones.length)
   const isEdge = new Uint8Array(tones.length)
   for (let y = 1; y < height - 1; y++)
