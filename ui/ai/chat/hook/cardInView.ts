@@ -55,11 +55,11 @@ const changedBy = (card?: ChatMessage) =>
   card?.role === 'review_plan' ? card.plan.steps.map(({ label }) => label.replace(/: .*/, '')) : []
 
 /** Other cards that still wait, perhaps out of sight: of their plans, those that the answered one doesn't replace. */
-export function cardsBeside(chatId: string, answeredId: string): OpenCard[] {
+export function cardsBeside(chatId: string, answeredId: string) {
   const messages = loadChatMessages(chatId)
   const done = changedBy(messages.find(({ id }) => id === answeredId))
   return messages.filter(
-    (card): card is OpenCard =>
+    (card): card is MessageOf<'auto_gate' | 'review_plan'> =>
       card.id !== answeredId &&
       isOpen(chatId, card) &&
       (card.role === 'auto_gate' || changedBy(card).some((change) => !done.includes(change))),

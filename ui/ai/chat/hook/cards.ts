@@ -1,6 +1,6 @@
 import { clipText } from '@/common/basics'
 import { namesChoice } from '@/making/chat/meaning'
-import type { BlockedDecision, ChatMessage, MessageOf, ReviewAnswer } from '@/making/chat/messages'
+import type { BlockedDecision, ChatMessage, ReviewAnswer } from '@/making/chat/messages'
 import type { Reading } from '@/making/chat/reading'
 import { loadChatMessages } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
@@ -28,28 +28,20 @@ export function hasAnswer({ id, role }: OpenCard, { want }: Reading): boolean {
 }
 
 const MOST_CHARS = 160
-
-const planQuestion = ({ id, plan }: MessageOf<'review_plan'>) =>
-  notice(
-    `Oben wartet noch: ${clipText(plan.steps.map(({ label }) => label).join('; '), MOST_CHARS)}. Soll das gemacht werden? Dann schreib „ja“.`,
-    id,
-  )
-
-/** A second "ja" may be praise, and pays nothing. */
-const priceNote = ({ estimate }: MessageOf<'auto_gate'>) =>
-  notice(
-    `Weiter oben wartet noch: ${estimate?.question ?? `ein Film für etwa $${(estimate?.costUsd ?? 0).toFixed(2)}.`}`,
-  )
+const STILL_WAITS = 'Das wartet noch auf deine Antwort: Schreib „ja“ oder „nein“.'
 
 /** Names one of the cards that still wait once another one has its answer, and each of them once. */
 export function waitingBeside(chatId: string, answeredId: string): ChatMessage[] {
   const card = cardsBeside(chatId, answeredId).at(-1)
-  const named =
-    card?.role === 'review_plan' ? planQuestion(card) : card?.role === 'auto_gate' ? priceNote(card) : null
-  const isKnown = loadChatMessages(chatId).some(
-    (one) => one.role === 'system' && named?.role === 'system' && one.content === named.content,
-  )
-  return named && !isKnown ? [named] : []
+  if (!card) return []
+  const isPlan = card.role === 'review_plan'
+  const what = isPlan
+    ? clipText(card.plan.steps.map(({ label }) => label).join('; '), MOST_CHARS)
+    : (card.estimate?.question ?? `ein Film für etwa $${(card.estimate?.costUsd ?? 0).toFixed(2)}`)
+  const content = `Oben wartet noch: ${what}.${isPlan ? ' Soll das gemacht werden? Dann schreib „ja“.' : ''}`
+  const isKnown = loadChatMessages(chatId).some((one) => one.role === 'system' && one.content === content)
+  // The next "ja" may be praise, and pays nothing.
+  return isKnown ? [] : [notice(content, isPlan ? card.id : undefined)]
 }
 
 /** What the buttons of cards do, and what is written under them. */
@@ -105,18 +97,15 @@ export function createCards(
   /** Answers a card as its buttons do. */
   async function answer(card: OpenCard, { want, choice, all }: Reading): Promise<void> {
     const { id, role } = card
-    const { chatId, messages } = chat.state.get()
-    if (role === 'auto_review') answerReview(id, { approved: true, flags: [] })
-    else if (role === 'auto_blocked') {
-      const ways = waysOn(card)
-      const named = ways.find(({ label }) => choice && namesChoice(label, choice)) ?? ways[0]!
-      await decideWay(id, want === 'decline' ? 'dismiss' : named.id)
-    } else if (want === 'continue') {
-      // Nobody knows whether that is a yes.
-      const asked = messages.findLast((one) => one.role === 'system' && one.asks === id)
-      if (asked?.role === 'system') chat.say(chatId, notice(asked.content, id))
-      else if (role === 'review_plan') chat.say(chatId, planQuestion(card))
-    } else if (role === 'review_plan') await decideChanges(id, want === 'accept' ? 'apply' : 'discard', all)
+    const { chatId } = chat.state.get()
+    const ways = role === 'auto_blocked' ? waysOn(card) : []
+    const named = ways.find(({ label }) => choice && namesChoice(label, choice))
+    // Nobody knows whether "weiter" is a yes, nor what is meant by a way that there isn't.
+    if ((want === 'continue' && !ways[0]) || (want === 'answer' && !named))
+      chat.say(chatId, notice(STILL_WAITS, id))
+    else if (ways[0]) await decideWay(id, want === 'decline' ? 'dismiss' : (named ?? ways[0]).id)
+    else if (role === 'auto_review') answerReview(id, { approved: true, flags: [] })
+    else if (role === 'review_plan') await decideChanges(id, want === 'accept' ? 'apply' : 'discard', all)
     else if (want === 'accept')
       await sendPrompt('/undo', false, { chatId, undoCard: id, isAgreed: true, shown: true })
     else chat.say(chatId, notice('Alles bleibt, wie es ist.', null))
