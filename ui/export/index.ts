@@ -1,6 +1,6 @@
 export * from './exportPayload'
 export { OldFilmNote } from './OldFilmNote'
-export { isOfOpenProject, lackOf, madeFilms, openFilm } from './queue/made'
+export { isOfOpenProject, lackOf, madeFilms } from './queue/made'
 export { exportQueue, followExportQueue } from './queue/store'
 export * from './wysiwygClient'
 

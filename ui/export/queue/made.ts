@@ -1,10 +1,8 @@
 import { storedList, storeJson } from '@/common/basics'
 import { type ExportQueueJob, lackOfFilm } from '@/common/export'
 import { inNewPlace } from '@/common/media'
-import { desktop } from '@/host/bridge'
 import { currentProject, isSameProject, readFilm } from '@/making/world/projects'
 import { registerProjectCompanion } from '@/ui/projects'
-import { globalToast, tellRefusal } from '@/ui/shell/toast'
 
 const KEY = 'zq.export.films'
 const MOST_KEPT = 200
@@ -41,11 +39,4 @@ export async function lackOf({ outputPath, localProject }: HandedFilm): Promise<
   const path = localProject?.path ?? (isOfOpenProject(outputPath) ? currentProject.get()!.path : projectPath)
   const now = path && filmPrint && (await readFilm(path).catch(() => null))
   return now ? lackOfFilm(filmPrint, now, (await import('@/ui/editor/kit')).inFormat) : null
-}
-
-/** Opens the file of a film, and says what that lacks. */
-export async function openFilm(film: HandedFilm & { outputPath: string }, renew?: () => void) {
-  await tellRefusal(desktop().shell.openPath(film.outputPath))
-  const lack = await lackOf(film)
-  if (lack) globalToast.warning(lack, 12_000, renew && { label: 'Neu rendern', run: renew })
 }

@@ -35,9 +35,10 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
     onRetryRender(message)
   }
   const renew = canRender ? retry : undefined
+  const look = () => setLooks(looks + 1)
   const files = (
     <>
-      <FileButton message={message} video={video} onRenew={renew} />
+      <FileButton message={message} video={video} />
       {outputPath && (
         <SmallButton title="Auf YouTube, Instagram oder TikTok posten" onClick={() => setPosting(true)}>
           <Icon name="share" size={14} />
@@ -52,7 +53,7 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
       title={`Schritt 6 — ${video ? 'Render fertig' : isCut ? 'Schnitt im Projekt' : 'Schnitt nicht fertig'}`}
       aside={<RunElapsedBadge message={message} running={false} />}
     >
-      <div className="flex flex-wrap gap-1.5 empty:hidden">
+      <div className="flex flex-wrap gap-1.5 empty:hidden" onPointerEnter={look}>
         {video && canRender && (
           <SmallButton title={AGAIN} disabled={isProcessing} onClick={retry}>
             <Icon name="refresh" size={14} />
@@ -78,7 +79,7 @@ export function EditedVideoCard(props: CardProps<'pro_video'>) {
         />
       ) : video ? (
         // Who comes to see it is told what it lacks by then: cards of old chats ask for no project.
-        <div className="flex flex-col gap-2" onPointerEnter={() => setLooks(looks + 1)}>
+        <div className="flex flex-col gap-2" onPointerEnter={look}>
           <VideoPreviewBox
             src={video}
             height={240}

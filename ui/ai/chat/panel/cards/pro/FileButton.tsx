@@ -1,6 +1,6 @@
 import type { MessageOf } from '@/making/chat/messages'
-import { openFilm } from '@/ui/export'
 import { Icon, SmallButton } from '@/ui/shell/kit'
+import { tellRefusal } from '@/ui/shell/toast'
 
 function download(url: string, name = '') {
   const link = document.createElement('a')
@@ -13,20 +13,15 @@ export const sizeOf = ({ sizeMb }: Pick<MessageOf<'pro_video'>, 'sizeMb'>): stri
   sizeMb ? `${String(sizeMb).replace('.', ',')} MB` : null
 
 /** Opens the film's file, or loads the film where there is none. */
-export function FileButton({
-  message,
-  video,
-  onRenew,
-}: {
-  message: MessageOf<'pro_video'>
-  video: string | null
-  onRenew?: () => void
-}) {
+export function FileButton({ message, video }: { message: MessageOf<'pro_video'>; video: string | null }) {
   const { outputPath, downloadName } = message
   const size = sizeOf(message)
   if (outputPath)
     return (
-      <SmallButton title={outputPath} onClick={() => void openFilm({ ...message, outputPath }, onRenew)}>
+      <SmallButton
+        title={outputPath}
+        onClick={() => void tellRefusal(globalThis.desktopApi?.shell.openPath(outputPath))}
+      >
         <Icon name="movie" size={14} />
         {size ?? 'Datei öffnen'}
       </SmallButton>
