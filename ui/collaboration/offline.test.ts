@@ -297,18 +297,27 @@ test.each([
   expect(contentOf(ada)).toEqual(wanted)
 })
 
-test('too much work made offline gives way to the common state, and is kept as a version', async () => {
-  const ada = await join('ada')
-  const ben = await join('ben')
-  Socket.all[1]!.terminate()
-  await vi.waitFor(() => expect(ben.session.service.isConnected()).toBe(false), { timeout: 60_000 })
-  for (let count = 0; count < 501; count++) ben.session.service.sendOperation('X', {})
-  ben.editor.dispatch(move('a', 10))
-  ada.editor.dispatch(move('b', 20))
-  await vi.waitFor(() => expect(warnings.join()).toContain('zu viele Änderungen'), { timeout: 60_000 })
+test('of a long day offline, every edit arrives', async () => {
+  const [ada, ben] = [await join('ada'), await join('ben')]
+  await leaveNetwork(ben)
+  for (let count = 0; count < 510; count++) {
+    ben.editor.dispatch(
+      count % 2
+        ? move('a', count / 10)
+        : cutAt(ben.editor.getState().tracks[0]!.clips.at(-1)!.id, 7.9 - count / 1000),
+    )
+    await wait(40)
+  }
+  ada.editor.dispatch({ type: 'SET_PROJECT_NOTES', payload: 'Musik leiser' })
+  await wait(60)
+  vi.stubGlobal('WebSocket', Socket)
+  await vi.waitFor(() => expect(clips(ada)[0]!.props?.opacity).toBe(50.9), { timeout: 60_000 })
   await agree(ada, ben)
-  expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([100, 20])
-  expect(ben.editor.saveProject).toHaveBeenCalled()
+  expect([clips(ada).length, ben.editor.getState().projectNotes, kept]).toEqual([
+    clips(ben).length,
+    'Musik leiser',
+    [],
+  ])
 })
 
 test('a computer that does not answer is given up', async () => {

@@ -20,7 +20,6 @@ const MOST_UNANSWERED = 6
 /** A browser would wait for a computer that is off for minutes. */
 const OPENS_WITHIN_MS = 15_000
 const LONGEST_WAIT_MS = 30_000
-const MOST_OFFLINE = 500
 const PRESENCE_MS = 200
 const LOCKED_MS = 5 * 60_000
 const SWEEP_MS = 30_000
@@ -68,7 +67,6 @@ export class CollaborationService {
   #unanswered = 0
   #version = 0
   #role: CollaborationRole = 'editor'
-  #offlineEdits = 0
   #users = new Map<string, Collaborator>()
   #locks = new Map<string, ClipLock>()
   #events: Partial<Events> = {}
@@ -79,8 +77,6 @@ export class CollaborationService {
   #isGreeted = false
   /** A drag goes on from how all lay when it began: what comes meanwhile waits. */
   #news: ServerMessage[] = []
-  /** Edits were made offline that nobody will get. */
-  isOutOfStep = false
 
   constructor(userId: string, userName: string) {
     this.userId = userId
@@ -178,7 +174,7 @@ export class CollaborationService {
     this.#events.connection?.(false)
   }
 
-  /** The edit, also when it has to wait for a connection; null when the role forbids it or too many wait. */
+  /** The edit, also when it has to wait for a connection; null when the role forbids it. */
   sendOperation(
     type: string,
     payload: Change,
@@ -198,10 +194,6 @@ export class CollaborationService {
       timestamp: Date.now(),
       version: this.#version,
       madeOn,
-    }
-    if (!this.#isOpen() && this.#offlineEdits++ >= MOST_OFFLINE) {
-      this.isOutOfStep = true
-      return null
     }
     this.#sendEdit(operation, isLate)
     return operation
@@ -223,8 +215,6 @@ export class CollaborationService {
   /** Everybody has the same again. */
   isInStep() {
     this.#isGreeted = true
-    this.#offlineEdits = 0
-    this.isOutOfStep = false
   }
 
   sendContent(content: SharedContent) {
@@ -290,8 +280,6 @@ export class CollaborationService {
       else this.#setLock(clipId, null)
     }
   }
-
-  #isOpen = () => this.#connected && this.#ws?.readyState === WebSocket.OPEN
 
   #send(message: ClientMessage) {
     if (this.#ws?.readyState === WebSocket.OPEN) this.#ws.send(JSON.stringify(message))

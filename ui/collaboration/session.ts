@@ -51,6 +51,9 @@ const GATHER_MS = 30
 /** Much less than it takes until a clip in hand counts as left. */
 const HOLDS_ANEW_MS = 60_000
 
+/** After a day without a connection, what comes further joins the last of them. */
+const MOST_WAITING = 500
+
 /** With a project's folder behind it: what waits there for the others, or what it was when its session was left. */
 const LAST_KEY = 'zerquill_collaboration_last '
 
@@ -186,6 +189,12 @@ export class CollaborationSession {
 
   /** Own edits that were promised to follow go into the session that comes next, also after a restart. */
   #keepWaiting() {
+    const [former, last] = this.#pending.slice(MOST_WAITING - 1)
+    if (former && last) {
+      former.change = sharedChange(former.before, this.#seen, this.#folder) ?? {}
+      former.operation = { ...former.operation, payload: withoutFolder(former.change, this.#folder) }
+      this.#pending.pop()
+    }
     const edits = this.#pending.map(({ operation, change }) => ({ operation, change }))
     this.#keepLast({ confirmed: this.#confirmed, edits })
   }
@@ -231,8 +240,7 @@ export class CollaborationSession {
       this.service.sendContent(withoutFolder(this.#seen, this.#folder))
       this.#confirmed = this.#seen
     } else {
-      const isLost = this.service.isOutOfStep
-      const isNew = isLost || !this.#isJoined
+      const isNew = !this.#isJoined
       const common = inFolder(content, this.#folder)
       const disputed = isNew ? this.#pending : this.#disputed(common, arrived)
       this.#pending = this.#pending.filter(
@@ -254,13 +262,9 @@ export class CollaborationSession {
         return
       }
       this.#show()
-      if (kept && !isLeft) {
-        const why = isLost
-          ? 'Ohne Verbindung kamen zu viele Änderungen zusammen.'
-          : 'Andere haben inzwischen dieselben Clips geändert wie du.'
-        if (isNew && !isLost) globalToast.info(KEPT_ASIDE, 0, ownProjectOf(kept))
-        else globalToast.warning(`${why} ${KEPT_ASIDE}`, 0, ownProjectOf(kept))
-      }
+      const why = 'Andere haben inzwischen dieselben Clips geändert wie du.'
+      if (kept && !isNew) globalToast.warning(`${why} ${KEPT_ASIDE}`, 0, ownProjectOf(kept))
+      else if (kept && !isLeft) globalToast.info(KEPT_ASIDE, 0, ownProjectOf(kept))
     }
     this.service.isInStep()
     for (const { operation } of this.#pending)
@@ -350,18 +354,17 @@ export class CollaborationSession {
     const waiting = this.#pending.map(({ operation }) => operation.id)
     const shared = withoutFolder(change, this.#folder)
     const operation = this.service.sendOperation(type, shared, !isByHand, waiting)
-    if (operation) {
-      this.#pending.push({ operation, change, before })
-      if (!this.service.isConnected()) this.#keepWaiting()
-      this.#holdOn(change)
-      if (
-        type === 'UNDO' &&
-        [...clipChanges(change)].some(([id, { to }]) => to === null && this.#shared.get(id))
+    if (!operation) return this.#refuse('Deine Rolle erlaubt diese Änderung nicht.')
+    this.#pending.push({ operation, change, before })
+    if (!this.service.isConnected()) this.#keepWaiting()
+    this.#holdOn(change)
+    if (
+      type === 'UNDO' &&
+      [...clipChanges(change)].some(([id, { to }]) => to === null && this.#shared.get(id))
+    )
+      globalToast.warning(
+        'Mit deinem Schritt ist auch weg, was andere an seinen Clips geändert haben. „Wiederholen“ bringt es zurück.',
       )
-        globalToast.warning(
-          'Mit deinem Schritt ist auch weg, was andere an seinen Clips geändert haben. „Wiederholen“ bringt es zurück.',
-        )
-    } else if (!this.service.isOutOfStep) this.#refuse('Deine Rolle erlaubt diese Änderung nicht.')
   }
 
   /** The film stays as it is; a step that was to be taken back can be so later. */
