@@ -54,10 +54,9 @@ export function filmPrint(shown: EditorState): FilmPrint {
     if (typeof value === 'string' && value.startsWith('local-media:'))
       return mediumAt.get(value) ?? fileNameOf(value)
     if (!isRecord(value)) return value
-    const seen = Object.entries(value).filter(
-      ([name, entry]) => !UNSEEN.has(name) && entry !== null && entry !== UNMOVED[name],
-    )
-    return Object.fromEntries(seen.sort(([one], [other]) => (one < other ? -1 : 1)))
+    const isSeen = (name: string) =>
+      !UNSEEN.has(name) && value[name] !== null && value[name] !== UNMOVED[name]
+    return pick(value, Object.keys(value).filter(isSeen).sort())
   }
   const hashOf = (content: unknown) => shortHash(JSON.stringify(content, plain))
   const files = media.map(({ fileMark }) => fileMark?.looks)
