@@ -1,5 +1,6 @@
+import type { ClipFill, GradientStop } from '@/common/graphics'
 import type { ClipExpression, Keyframe } from '@/common/project'
-import type { GradientColour, ShapeCategory, ShapePaint, ShapePreset } from './types'
+import type { ShapeCategory, ShapePreset } from './types'
 
 /** How a new shape lies on the picture. */
 export const PLACED = {
@@ -15,19 +16,19 @@ export const PLACED = {
   skewAxis: 0,
 }
 
-export const solid = (color: string, opacity = 100): ShapePaint => ({ type: 'solid', color, opacity })
+export const solid = (color: string, opacity = 100): ClipFill => ({ type: 'solid', color, opacity })
 
 type Stop = [offset: number, color: string, opacity?: number]
 
-const stopsOf = (stops: readonly Stop[]): GradientColour[] =>
+const stopsOf = (stops: readonly Stop[]): Partial<GradientStop>[] =>
   stops.map(([offset, color, opacity]) => ({ offset, color, ...(opacity !== undefined && { opacity }) }))
 
-export const linear = (angle: number, ...stops: Stop[]): ShapePaint => ({
+export const linear = (angle: number, ...stops: Stop[]): ClipFill => ({
   type: 'linear-gradient',
   gradient: { angle, stops: stopsOf(stops) },
 })
 
-export const radial = (...stops: Stop[]): ShapePaint => ({
+export const radial = (...stops: Stop[]): ClipFill => ({
   type: 'radial-gradient',
   gradient: { stops: stopsOf(stops) },
 })

@@ -1,24 +1,7 @@
-import type { ClipRepeater, ClipShape, PathModifierEntry } from '@/common/graphics'
+import type { ClipFill, ClipRepeater, ClipShape, PathModifierEntry } from '@/common/graphics'
 import type { ClipExpression, Keyframe } from '@/common/project'
 
 export type ShapeCategory = 'basic' | 'decoration' | 'callout' | 'frame' | 'divider' | 'particle'
-
-export interface GradientColour {
-  /** 0 to 1. */
-  offset: number
-  color: string
-  /** Percent; missing is all of it. */
-  opacity?: number
-}
-
-export interface ShapePaint {
-  type: 'solid' | 'none' | 'linear-gradient' | 'radial-gradient'
-  color?: string
-  opacity?: number
-  gradient?: { angle?: number; stops: GradientColour[] }
-  stops?: GradientColour[]
-  angle?: number
-}
 
 export interface ShapePreset {
   id: string
@@ -28,7 +11,7 @@ export interface ShapePreset {
   description: string
   category: ShapeCategory
   shape: ClipShape
-  fill: ShapePaint
+  fill: ClipFill
   stroke?: { color: string; width: number; lineCap?: string; lineJoin?: string }
   trimPaths?: { start: number; end: number; offset: number }
   repeater?: ClipRepeater & { offset?: number }
