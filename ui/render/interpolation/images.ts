@@ -1,11 +1,5 @@
 import { mixPixel } from '@/common/colour'
-
-/** Like the page's own `ImageData`, which workers and tests may lack. */
-export interface Pixels {
-  data: Uint8ClampedArray<ArrayBuffer>
-  width: number
-  height: number
-}
+import type { Pixels } from '@/ui/render/effects'
 
 /** Movement between two pictures on a grid of its own, x and y for each cell. */
 export interface FlowField {

@@ -1,7 +1,8 @@
 import { describe, expect, test, vi } from 'vitest'
+import type { Pixels } from '@/ui/render/effects'
 import { rgbaToGray } from '../geometry'
 import { opticalFlow } from './flow'
-import { blendFrames, flowSize, type Pixels, synthesizeFrame } from './images'
+import { blendFrames, flowSize, synthesizeFrame } from './images'
 import { type FlowWorker, FrameInterpolator } from './interpolator'
 import type { FlowRequest } from './messages'
 

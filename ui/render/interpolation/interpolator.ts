@@ -1,6 +1,7 @@
 import { Lru, mayFail } from '@/common/basics'
+import type { Pixels } from '@/ui/render/effects'
 import { rgbaToGray } from '../geometry'
-import { blendFrames, type FlowField, flowSize, type Pixels, synthesizeFrame } from './images'
+import { blendFrames, type FlowField, flowSize, synthesizeFrame } from './images'
 import type { FlowAnswer, FlowRequest } from './messages'
 
 const FLOW_CACHE_LIMIT = 20
