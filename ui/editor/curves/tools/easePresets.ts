@@ -3,16 +3,6 @@ import type { BezierHandles } from '@/common/project'
 
 export type EasePreset = Required<BezierHandles> & { name: string; category: string }
 
-export const EASE_PRESET_CATEGORIES = [
-  'Smooth',
-  'Bounce',
-  'Elastic',
-  'Exponential',
-  'Back',
-  'Steps',
-  'Custom',
-] as const
-
 const CURVES: Record<string, Record<string, [number, number, number, number]>> = {
   Smooth: {
     'Smooth Start': [0.4, 0, 1, 1],
@@ -52,6 +42,8 @@ const CURVES: Record<string, Record<string, [number, number, number, number]>> =
     'Delayed Start': [0, 0, 0.9, 0.1],
   },
 }
+
+export const EASE_PRESET_CATEGORIES: readonly string[] = [...Object.keys(CURVES), 'Custom']
 
 export const EASE_PRESETS: readonly EasePreset[] = Object.entries(CURVES).flatMap(([category, curves]) =>
   Object.entries(curves).map(([name, [outX, outY, inX, inY]]) => ({ name, category, outX, outY, inX, inY })),
