@@ -247,7 +247,7 @@ export function createSender(
       sending.end()
       await answer
       sayAlso(given, reading)
-      return DONE
+      return attachments.length > 0 ? null : DONE
     }
     if (isForPc) return sendToPc()
     if (reading === null) patch({ error: NOT_READ }, chatId)
@@ -320,7 +320,7 @@ export function createSender(
 
   /** What is said to the card in view, as its buttons say it; null for all else. */
   function answersCard({ card, chatId, text, attachments }: Answer, reading: Reading): Promise<void> | null {
-    if (!card || attachments.length > 0 || !hasAnswer(card, reading)) return null
+    if (!card || !isWord(reading, attachments) || !hasAnswer(card, reading)) return null
     say(chatId, userMessage(text, [], reading))
     return cards.answer(card, reading)
   }

@@ -48,9 +48,11 @@ const untilBegun = (chatId: string) =>
     look()
   })
 
-/** Whether something may be said to a run alone. Who sends videos along wants something made of them, or "stop". */
+const SAID_ALONE: readonly Reading['want'][] = ['stop', 'accept', 'decline']
+
+/** Whether it is said to what waits alone; videos beside a plain yes, no or "stop" are for the next request. */
 export const isWord = ({ want }: Reading, attachments: readonly unknown[] = []): boolean =>
-  attachments.length === 0 || want === 'stop'
+  attachments.length === 0 || SAID_ALONE.includes(want)
 
 /** Reads a message while it waits: a "stop" counts whenever it is understood. True when a run was told. */
 export async function readWaiting(

@@ -31,6 +31,7 @@ import { currentProject } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { kept } from '@/ui/shell/store'
 import { queuedChatMessages } from '../../queue'
+import { newAttachment } from '../attachments/types'
 import { createChat } from '../chat'
 import { drainQueue } from '../drain'
 import { roomOf } from '../room'
@@ -256,6 +257,10 @@ function openChat({ isOpen, ...settings }: Settings = NEW_USER) {
       const alternative = { id: 'veo', name: 'Veo' }
       chat.say(chatId, { id: 'blocked', role: 'auto_blocked', ...card, alternative })
     },
+    'ein Video liegt neben dem Feld': () => {
+      const file = { fileName: 'urlaub.mp4', sourcePath: '/urlaub.mp4', state: 'ready' } as const
+      chat.patch({ attachments: [newAttachment({ slot: 'target', ...file })] })
+    },
     'ein Bild wird markiert': () => {
       const card = loadChatMessages(chatId).findLast(({ role }) => role === 'auto_review')!
       kept.set(`${card.id} marks`, { anna: { note: 'älter', time: '' } })
@@ -310,6 +315,7 @@ function openChat({ isOpen, ...settings }: Settings = NEW_USER) {
     chat,
     chatId,
     questions,
+    videos: () => roomOf(chatId).attachments.map(({ fileName }) => fileName),
     titles: () => agent.state().tracks[0]!.clips.map(({ id }) => id),
     waiting,
     say,
@@ -416,6 +422,17 @@ test('a price that is asked for once more names the film and its costs', async (
   await chat.go(`${AT_PRICE}\n> haun wir raus\nRückfrage`)
   const last = chat.chat.state.get().messages.at(-1)
   expect(last).toMatchObject({ content: expect.stringMatching(/„Ein Film über Wale“ .*\$12\.40/) })
+})
+
+test.each([
+  ['> Plane: Clip weg\nPlan', 'passt scho', 'Plan applied'],
+  [AT_PRICE, 'viel zu teuer', 'Wale: abgelehnt'],
+  [AT_PRICE, 'haun wir raus', 'Rückfrage'],
+])('a video beside the field is for the next request: under “%s” “%s” comes to “%s”', async (...lines) => {
+  const [waits, answer, comes] = lines
+  const beside = '* ein Video liegt neben dem Feld'
+  expect(await chat.go(`${waits}\n${beside}\n> ${answer}\n${comes}`)).toBeNull()
+  expect(chat.videos()).toEqual(['urlaub.mp4'])
 })
 
 test('a model that reads a message hears what waits for its turn', async () => {
