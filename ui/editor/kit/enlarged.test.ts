@@ -151,6 +151,14 @@ test.each<[string, ClipProps]>([
   expect(film.now().props).not.toMatchObject({ scale: expect.any(Number) })
 })
 
+test('a whole picture that lies on its side since an upright film is whole in the wide one, too', () => {
+  const film = journey({})
+  film.become('9:16')
+  film.change({ rotation: 90 })
+  film.become('16:9')
+  expect(film.now().props).toMatchObject({ rotation: 90, scale: 56.25 })
+})
+
 test.each([
   ['in the middle', 0, 0],
   ['at the left', -500, -500 * 0.5625],
