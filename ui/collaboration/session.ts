@@ -351,12 +351,13 @@ export class CollaborationSession {
     // Comments are no hold on a clip.
     if (locked && canHoldClips(this.service.getRole()))
       return this.#refuse(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
-    const waiting = this.#pending.map(({ operation }) => operation.id)
+    const isConnected = this.service.isConnected()
+    const waiting = isConnected ? this.#pending.map(({ operation }) => operation.id) : []
     const shared = withoutFolder(change, this.#folder)
     const operation = this.service.sendOperation(type, shared, !isByHand, waiting)
     if (!operation) return this.#refuse('Deine Rolle erlaubt diese Änderung nicht.')
     this.#pending.push({ operation, change, before })
-    if (!this.service.isConnected()) this.#keepWaiting()
+    if (!isConnected) this.#keepWaiting()
     this.#holdOn(change)
     if (
       type === 'UNDO' &&
