@@ -87,6 +87,20 @@ export function applyGradingPipeline(
   })
 }
 
+type ColorSpace = 'srgb' | 'rec709' | 'rec2020' | 'dci-p3' | 'acescg' | 'linear'
+
+/** Converts the renderer's last result; a conversion that changes nothing costs nothing. */
+export function applyColorSpaceConversion(
+  renderer: GLRenderer,
+  from: ColorSpace,
+  to: ColorSpace,
+  toneMap: 'none' | 'aces-filmic' | 'reinhard' = 'none',
+) {
+  if (from === to && toneMap === 'none') return
+  const conversion = { effectId: 'colorSpace', params: { from, to, toneMap } }
+  renderer.keepingRows(() => renderer.applyEffect(conversion, 0))
+}
+
 /** Loads tone curves for `curves` effects without their own: 256 texels a row, red, green, blue and all. */
 export function uploadLUT(
   renderer: GLRenderer,

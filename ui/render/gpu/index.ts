@@ -1,6 +1,5 @@
-export { applyColorSpaceConversion } from './colorSpace'
 export * from './compositor'
-export { applyGradingPipeline, uploadLUT } from './gradingPipeline'
+export { applyColorSpaceConversion, applyGradingPipeline, uploadLUT } from './gradingPipeline'
 export { buildProgram, GLError, type Program } from './program'
 export { getGlEffectDefinition, glEffectDefinitions } from './registry'
 export { GLRenderer } from './renderer'
