@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { sharedChange } from '@/common/collaboration'
+import { changeBetween, sharedChange, sharedContent } from '@/common/collaboration'
 import type { ActionType } from '@/common/editing'
 import { anyEdit, type Chance, chance, faultsOf, film, PAYLOADS } from '@/common/editing/anyEdit/testing'
 import { clip, project, track } from '@/common/editing/testing'
@@ -107,6 +107,19 @@ function lostOf(before: EditorState, own: readonly EditorState[], now: EditorSta
   })
 }
 
+/** Notes, markers, bins and settings that only one has changed, and that are others now. */
+function lostBeside(before: EditorState, own: readonly EditorState[], now: EditorState): string[] {
+  const [was, is, ...theirs] = [before, now, ...own].map((state) => {
+    const { compositions = [], media: _, linkedPairs: __, ...rest } = sharedContent(state)
+    return { ...rest, ...Object.fromEntries(compositions.map(({ id, markers }) => [id, markers])) }
+  }) as Record<string, unknown>[]
+  return Object.keys({ ...was, ...theirs[0], ...theirs[1] }).filter((field) => {
+    const isChanged = (one: typeof was) => changeBetween(was![field], one![field]) !== null
+    const by = theirs.filter(isChanged)
+    return by.length < 2 && changeBetween((by[0] ?? was!)[field], is![field]) !== null
+  })
+}
+
 /** FILMS=2000 plays more of them. */
 const FILMS = Number(process.env.FILMS ?? 100)
 const FIRST = Number(process.env.FIRST ?? 1)
@@ -159,7 +172,7 @@ test.each(Array.from({ length: FILMS }, (_, i) => i + FIRST))(
         tale,
       ).toEqual([])
       if (words.length + asked.length + kept.length === told[1])
-        expect(lostOf(before, own, now), tale).toEqual([])
+        expect([...lostOf(before, own, now), ...lostBeside(before, own, now)], tale).toEqual([])
     }
   },
 )
