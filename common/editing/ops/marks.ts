@@ -32,13 +32,13 @@ export function restingPlace(clip: TimelineClip) {
   return { x: numberOr(posX), y: numberOr(posY) }
 }
 
-/** How much of the frame a title, sticker, shape or graphic takes up. */
-export function sizeOf(clip: TimelineClip): Size {
+/** How much of the frame a title, sticker, shape or graphic takes up, or another clip that is drawn so large. */
+export function sizeOf(clip: TimelineClip, drawn?: Size): Size {
   if (clip.type === 'text') return { width: titleWidth(clip), height: titleHeight(clip) }
   const { fontSize, scale, scaleX, scaleY } = clip.props ?? {}
   const side = numberOr(fontSize, 64)
   const { w, h } = clip.type === 'sticker' ? { w: side, h: side } : clipShapeSize(clip)
-  const { width = w, height = h } = resolveGraphicComp(clip)?.comp ?? {}
+  const { width = w, height = h } = drawn ?? resolveGraphicComp(clip)?.comp ?? {}
   const by = (along: unknown) => (numberOr(scale, 100) * numberOr(along, 100)) / 10_000
   return { width: Math.abs(width * by(scaleX)), height: Math.abs(height * by(scaleY)) }
 }

@@ -1,34 +1,22 @@
 import { clamp, hundredths, numberOr } from '@/common/basics'
+import { ownSizeOf } from '@/common/editing'
 import { FREE_MARGIN, MIDDLE_MARGIN, type ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
-import { pathBox, shapePropsOf } from '@/common/graphics'
 import { drawnPicture } from '@/common/layout'
 import { type ClipProps, clipIs, type TimelineClip } from '@/common/project'
 import type { TextMeasure } from '@/common/text'
 import { asBroken, titleHeight, titleWidth, WIDEST } from '@/common/titles'
-import { shapeToPathData } from '@/ui/render/shapes'
 import type { NewFormat } from './newFormat'
 import { titleInside } from './titleInside'
 
 /** In pixels, as far as a frame lets it be seen. */
 export function sizeOf(clip: TimelineClip, medium: Size | null, frame: Size, measure?: TextMeasure): Size {
-  const { props = {}, type } = clip
-  if (type === 'text')
+  if (clip.type === 'text')
     return {
       width: Math.min(titleWidth(clip, measure), WIDEST * frame.width),
       height: Math.min(titleHeight(clip, measure), WIDEST * frame.height),
     }
-  const scale = numberOr(props.scale, 100) / 100
-  const side = numberOr(props.fontSize, 64)
-  const { width, height } = medium
-    ? drawnPicture(clip, medium, frame)
-    : type === 'shape'
-      ? pathBox(shapeToPathData(shapePropsOf(clip).shape ?? {}))
-      : { width: side, height: side }
-  return {
-    width: (width * scale * numberOr(props.scaleX, 100)) / 100,
-    height: (height * scale * numberOr(props.scaleY, 100)) / 100,
-  }
+  return ownSizeOf(clip, medium ? drawnPicture(clip, medium, frame) : undefined)
 }
 
 /** A title that grows on its way has room for that, also in a film with so many times as many pixels. */
