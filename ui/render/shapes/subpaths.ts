@@ -1,8 +1,6 @@
 import { sum } from '@/common/basics'
-import { parseSvgPathData, svgPathData } from '@/common/graphics'
-import type { Point } from '@/common/project'
-import { curvePoints } from './modifiers/curve'
-import { isCommand, parsePathSegments, tokensOf, withoutFillRule } from './pathText'
+import { parseSvgPathData, pathLength, svgPathData } from '@/common/graphics'
+import { isCommand, tokensOf, withoutFillRule } from './pathText'
 
 /** The pieces of a path, each from its own move on. */
 export function splitSubpaths(path: string): string[] {
@@ -19,19 +17,8 @@ export function splitSubpaths(path: string): string[] {
   return subpaths.length ? subpaths.map((tokens) => tokens.join(' ')) : [path]
 }
 
-const CHORDS = { C: 16, Q: 8 } as const
-
-function curveLength(points: readonly Point[], chords: number): number {
-  const places = [points[0]!, ...curvePoints(points, chords)]
-  return sum(places.slice(1).map(({ x, y }, i) => Math.hypot(x - places[i]!.x, y - places[i]!.y)))
-}
-
-export function measurePathLength(path: string): number {
-  const lengths = parsePathSegments(path).map(({ type, points }) =>
-    type === 'M' ? 0 : curveLength(points, type === 'C' || type === 'Q' ? CHORDS[type] : 1),
-  )
-  return Math.max(0.001, sum(lengths))
-}
+export const measurePathLength = (path: string): number =>
+  Math.max(0.001, sum((parseSvgPathData(path) ?? []).map(pathLength)))
 
 /** The dash that shows one part of a line: percent of its length, and degrees of a whole way round. */
 const trimDash = (length: number, start: number, end: number, offset: number) => ({
