@@ -25,20 +25,21 @@ export function mapColours(image: Pixels, colour: (r: number, g: number, b: numb
   return out
 }
 
-/** A new picture in which the three colour channels go through tables of 256 codes; alpha stays. */
-export function mapChannels(
-  image: Pixels,
-  red: ArrayLike<number>,
-  green: ArrayLike<number> = red,
-  blue: ArrayLike<number> = red,
-): Pixels {
-  const out = copyPixels(image)
-  const { data } = out
+/** Tables of 256 codes for the three colour channels; alone, the first one is for all of them. */
+type Tables = [red: ArrayLike<number>, green?: ArrayLike<number>, blue?: ArrayLike<number>]
+
+export function mapInPlace({ data }: Pixels, ...[red, green = red, blue = red]: Tables) {
   for (let i = 0; i < data.length; i += 4) {
     data[i] = red[data[i]!]!
     data[i + 1] = green[data[i + 1]!]!
     data[i + 2] = blue[data[i + 2]!]!
   }
+}
+
+/** A new picture in which the colour channels go through tables; alpha stays. */
+export function mapChannels(image: Pixels, ...tables: Tables): Pixels {
+  const out = copyPixels(image)
+  mapInPlace(out, ...tables)
   return out
 }
 
