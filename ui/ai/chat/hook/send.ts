@@ -335,7 +335,7 @@ export function createSender(
     const sure = surely(text, { ...beside, ...(card && { place: 'offer', said: undefined }), choices })
     if (!sure) return false
     // Where nothing works, only the card can be meant to stop.
-    const isOfCard = sure.want === 'stop' && !listener && !busyOf(chatId)
+    const isOfCard = sure.want === 'stop' && !busyOf(chatId)
     const answer: Reading = isOfCard ? { ...sure, want: 'decline' } : sure
     if (answersCard({ card, chatId, text, attachments: [] }, answer)) return true
     if (listener) return tellRun(chat, chatId, listener, text, sure)

@@ -252,6 +252,17 @@ function openChat({ isOpen, ...settings }: Settings = NEW_USER) {
       }
       runRegistry.startRun({ kind: 'pro', chatId, projectPath: PATH, prompt: 'Schnitt', runner })
     },
+    'ein Schnitt fragt nach dem Tempo': () => {
+      const options = ['Ruhig', 'Schnell'].map((label) => ({ id: label, label }))
+      const runner: Runner = async ({ io }) => {
+        const questions = [{ id: 'tempo', question: 'Wie schnell?', options }]
+        events.push('Tempo?')
+        const said = await io.awaitAnswers({ id: io.nextMsgId(), role: 'pro_questions', questions })
+        events.push(`Tempo: ${said && (said.auto ? 'egal' : said.answers.tempo)}`)
+        return { outcome: said ? 'done' : 'cancelled' }
+      }
+      runRegistry.startRun({ kind: 'pro', chatId, projectPath: PATH, prompt: 'Schnitt', runner })
+    },
     'das Videomodell läuft nicht': () => {
       const card = { message: 'Gen ist nicht bereit', prompt: 'Ein Film über Wale', decision: null }
       const alternative = { id: 'veo', name: 'Veo' }

@@ -26,6 +26,7 @@ export const WAITS = {
   cutting: '* Videos werden geschnitten',
   editing: '> Langsam: Titel gelb',
   asked: '> Ein Film über Wale\n> ja\n* fragt nach der Stimme',
+  'asked by a cut': '* ein Schnitt fragt nach dem Tempo',
   stopped: '> Ein Film über Wale\n> ja\n> Stopp',
   refused: '> Ein Film über Wale\n> nein',
   'on hold': '> Langsam: Titel gelb\n> Musik leiser\n> Stopp',
