@@ -18,9 +18,8 @@ const saidBy = (clip: TimelineClip): string[] => textsOf(clip).map(({ text }) =>
 
 /** What lies on both sides of a text as part of its background. */
 function paddingOf({ bgBoxEnabled, bgBoxPaddingX, backgroundShape }: ClipProps): number {
-  return bgBoxEnabled
-    ? 2 * numberOr(bgBoxPaddingX, TEXT_LOOK.bgBoxPaddingX.initial)
-    : textBoxPadding(backgroundShape as string | undefined)
+  const shape = textBoxPadding(backgroundShape as string | undefined)
+  return shape || (bgBoxEnabled ? 2 * numberOr(bgBoxPaddingX, TEXT_LOOK.bgBoxPaddingX.initial) : 0)
 }
 
 /** Widths of the longest line and of the longest word, which can't be broken, with the background at their sides. */

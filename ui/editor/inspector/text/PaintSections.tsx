@@ -90,15 +90,18 @@ const shapeOf = (props: ClipProps) => String(props.backgroundShape || 'none')
 export function BackgroundSection() {
   const { props, change, rows, slider, color } = useTextProps()
   if (isOnPath(props)) return null
-  // A chosen shape has its own corners, and goes around all lines.
-  const isShaped = shapeOf(props) !== 'none'
   return (
     <SwitchSection title="Hintergrund" icon="rectangle" name="bgBoxEnabled">
       {color('bgBoxColor', 'bgBoxOpacity')}
-      {!isShaped && slider('bgBoxRadius')}
-      {slider('bgBoxPaddingX')}
-      {slider('bgBoxPaddingY')}
-      {!isShaped && rows.check('bgBoxPerLine', 'Ein Hintergrund pro Zeile')}
+      {/* A chosen shape has its own corners and edges, and goes around all lines. */}
+      {shapeOf(props) === 'none' && (
+        <>
+          {slider('bgBoxRadius')}
+          {slider('bgBoxPaddingX')}
+          {slider('bgBoxPaddingY')}
+          {rows.check('bgBoxPerLine', 'Ein Hintergrund pro Zeile')}
+        </>
+      )}
       <CheckRow
         label="Wächst mit den Wörtern"
         title="Nur bei Wörtern, die nacheinander erscheinen"

@@ -141,7 +141,6 @@ function groundOf(props: ClipProps): CSSProperties {
     '--ground': ground,
     background: ground,
     ...(shape && getTextBoxStyle(shape).style),
-    ...(box && { padding: box.room.padding }),
   } as CSSProperties
 }
 
