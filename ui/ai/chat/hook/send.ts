@@ -79,6 +79,10 @@ const MOSTLY = 0.6
 
 type Answer = Pick<Request, 'card' | 'chatId' | 'text' | 'attachments'>
 
+/** Where nothing works, only a card can be meant to stop. */
+const asAnswer = (chatId: string, reading: Reading, own?: SendingMark): Reading =>
+  reading.want === 'stop' && !busyOf(chatId, own) ? { ...reading, want: 'decline' } : reading
+
 /** What became of a request; null when it was not taken. */
 type Taken = Pick<StartedRun, 'finished'> | { finished?: undefined } | null
 const DONE: Taken = {}
@@ -242,7 +246,10 @@ export function createSender(
       : await meantBy(given, environment.projectPath, sending.signal)
     if (sending.signal.aborted) return null
     const { reading } = meant
-    const answer = reading && (answersCard(given, reading) ?? dropsWaiting(chat, chatId, given.text, reading))
+    const answer =
+      reading &&
+      (dropsWaiting(chat, chatId, given.text, reading) ||
+        answersCard(given, asAnswer(chatId, reading, sending)))
     if (answer) {
       sending.end()
       await answer
@@ -334,10 +341,7 @@ export function createSender(
     choices.push(...(beside.choices ?? []))
     const sure = surely(text, { ...beside, ...(card && { place: 'offer', said: undefined }), choices })
     if (!sure) return false
-    // Where nothing works, only the card can be meant to stop.
-    const isOfCard = sure.want === 'stop' && !busyOf(chatId)
-    const answer: Reading = isOfCard ? { ...sure, want: 'decline' } : sure
-    if (answersCard({ card, chatId, text, attachments: [] }, answer)) return true
+    if (answersCard({ card, chatId, text, attachments: [] }, asAnswer(chatId, sure))) return true
     if (listener) return tellRun(chat, chatId, listener, text, sure)
     if (tellPc(chatId, text, sure)) return true
     if (sure.want !== 'stop') return false

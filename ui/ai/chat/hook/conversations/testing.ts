@@ -93,6 +93,7 @@ export const READS: typeof ANSWERS = {
   'hoer jetzt auf': { want: 'stop' },
   'nee lass ma': { want: 'decline' },
   'na gut': { want: 'accept' },
+  'hör mir auf damit': { want: 'stop' },
   'der zweite': { want: 'answer', choice: 'der zweite' },
   // No answer that could be read.
   'was heißt einmalig': [],
