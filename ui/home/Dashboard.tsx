@@ -13,7 +13,7 @@ import {
   useProjects,
 } from '@/ui/projects'
 import { cloudProject } from '@/ui/shell/account'
-import { Spinner } from '@/ui/shell/kit'
+import { Spinner, useStoredChoice } from '@/ui/shell/kit'
 import { tellWork } from '@/ui/shell/toast'
 import type { ProjectHandlers } from './cards'
 import { cloudConnected, fetchCloudProject } from './cloud'
@@ -52,7 +52,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
   /** Whoever works on something else by now stays there. */
   const onOpenProject = useCallback((path: string) => void (isVisible.current && leave(path)), [leave])
   const [sectionId, setSectionId] = useState(initialSidebarItem)
-  const [mini, setMini] = useState(() => localStorage.getItem(MINI) === '1')
+  const [{ value: isMini }, setMini] = useStoredChoice(MINI, [{ value: '0' }, { value: '1' }])
+  const mini = isMini === '1'
   const [search, setSearch] = useState('')
   const [chosen, setSelection] = useState<readonly string[]>([])
   const [openFolderPath, setOpenFolderPath] = useState<string | null>(null)
@@ -225,16 +226,12 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject: leave }:
     setOpenFolderPath(null)
     setSearch('')
   }
-  const toggleMini = () => {
-    localStorage.setItem(MINI, mini ? '0' : '1')
-    setMini(!mini)
-  }
 
   return (
     <div className="flex h-full flex-col">
       <TopBar
         mini={mini}
-        onToggleMini={toggleMini}
+        onToggleMini={() => setMini(mini ? '0' : '1')}
         search={search}
         onSearch={(text) => {
           setSearch(text)

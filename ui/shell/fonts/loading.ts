@@ -96,17 +96,12 @@ export async function ensureFontsReady(
   const names = [...new Set(families.map(primaryFontFamily))].filter(Boolean)
   if (names.length === 0) return
   await Promise.all(
-    names.flatMap((name) => [
-      loadFontFamily(name, weights),
-      ...(italics.length > 0 ? [loadFontFamily(name, italics, { italic: true })] : []),
-    ]),
+    names.flatMap((name) => [loadFontFamily(name, weights), loadFontFamily(name, italics, { italic: true })]),
   )
   if (typeof document === 'undefined' || !document.fonts) return
   const faces = names.flatMap((name) => [
     ...snapFontWeights(name, weights).map((weight) => `${weight} 16px "${name}"`),
-    ...(italics.length > 0
-      ? snapFontWeights(name, italics).map((weight) => `italic ${weight} 16px "${name}"`)
-      : []),
+    ...snapFontWeights(name, italics).map((weight) => `italic ${weight} 16px "${name}"`),
   ])
   await Promise.all(
     faces.map((face) =>

@@ -1,13 +1,8 @@
 import { useEffect, useState } from 'react'
+import { formatDurationLabel } from '@/common/project'
 
-export function formatElapsed(milliseconds: number): string {
-  if (!Number.isFinite(milliseconds) || milliseconds < 0) return ''
-  const total = Math.round(milliseconds / 1000)
-  const hours = Math.floor(total / 3600)
-  const minutes = Math.floor((total % 3600) / 60)
-  const seconds = String(total % 60).padStart(2, '0')
-  return hours > 0 ? `${hours}:${String(minutes).padStart(2, '0')}:${seconds}` : `${minutes}:${seconds}`
-}
+export const formatElapsed = (milliseconds: number): string =>
+  milliseconds >= 0 && Number.isFinite(milliseconds) ? formatDurationLabel(milliseconds / 1000) : ''
 
 /** Draws its component again every second while `on`. */
 export function useSecondTicker(on: boolean): void {

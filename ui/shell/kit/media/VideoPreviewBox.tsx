@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { endingAll } from '@/common/store'
 import { IconButton, PlainButton } from '../buttons'
 import { cx } from '../classes'
-import { listen } from '../events'
+import { alone, listen } from '../events'
 import { Icon } from '../icons/Icon'
 import { cleanupVideoElement } from './cleanupVideoElement'
 
@@ -13,10 +13,7 @@ export const ExpandButton = ({ onClick, className }: { onClick: () => void; clas
     size="xs"
     iconSize={16}
     className={cx('bg-surface/70! text-text!', className)}
-    onClick={(event) => {
-      event.stopPropagation()
-      onClick()
-    }}
+    onClick={alone(() => onClick())}
   />
 )
 
