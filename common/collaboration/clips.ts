@@ -7,7 +7,7 @@ import {
   type TimelineTrack,
   uncutId,
 } from '@/common/project'
-import { type Change, collide, mapParts, type SharedContent, withoutFields } from './changes'
+import { type Change, collide, mapParts, withoutFields } from './changes'
 
 /** What says when a clip plays what, and how fast. */
 export const PLAYED = [
@@ -133,22 +133,18 @@ export function disputedInPlace(edit: Change, theirs: Change): string | undefine
   return one && other ? disputedClip(one, other) : undefined
 }
 
-/** Whether an edit was made on `lost`, which isn't there. Its author `knew` these clips of the others; `edited` has it in it. */
-export function isBaseless(
-  edit: Change,
-  lost: Change,
-  ...versions: [knew: SharedContent, now: SharedContent, edited: SharedContent]
-) {
-  const [knew, now, edited] = versions.map(({ compositions = [] }) => idsOf(compositions))
-  const edits = clipChanges(edit)
-  const taken = new Set(takenFromTracks(edit))
-  const isOff = ([id, { to }]: [string, Change]) =>
-    [knew, now].every((ids) => ids!.has(id) === (Array.isArray(to) && !taken.has(id)))
-  // It can also bring clips to a track that isn't there, or take some along unknowingly.
-  const isAsMeant = (id: string) => edited!.has(id) === (edits.get(id)?.to !== null)
-  // Times and lengths are told as they were by then.
+/** Whether an edit was made on another one that isn't there, and means nothing without it. */
+export function isBaseless(edit: Change, lost: Change): boolean {
   const before = clipChanges(lost)
-  const isTimed = ([id, { inside }]: [string, Change]) =>
-    PLAYED.some((field) => inside?.[field] && before.get(id)?.inside?.[field])
-  return [...edits].some((one) => isOff(one) || isTimed(one)) || ![...now!, ...edits.keys()].every(isAsMeant)
+  const tracks = new Map(trackChanges(lost.inside?.compositions))
+  const own = edit.inside?.compositions
+  const gone = Object.values(own?.inside ?? {}).flatMap(({ inside }) => inside?.tracks?.removed ?? [])
+  const isOnTrack = trackChanges(own).some(([id]) => 'to' in (tracks.get(id) ?? {}))
+  if (isOnTrack || gone.some((id) => tracks.has(id))) return true
+  return [...clipChanges(edit)].some(([id, change]) => {
+    const was = before.get(id)
+    // Times and lengths are told as they were by then.
+    const isTimed = PLAYED.some((field) => change.inside?.[field] && was?.inside?.[field])
+    return was && ('to' in was || 'to' in change || isTimed)
+  })
 }

@@ -8,6 +8,7 @@ import {
   clipsById,
   type EditorState,
   inTimeOrder,
+  type Marker,
   sourceRange,
   type TimelineClip,
   uncutId,
@@ -107,11 +108,17 @@ function lostOf(before: EditorState, own: readonly EditorState[], now: EditorSta
   })
 }
 
+/** Chapters go along with the film. */
+const untimed = ({ time: _, ...marker }: Marker) => marker
+
 /** Notes, markers, bins and settings that only one has changed, and that are others now. */
 function lostBeside(before: EditorState, own: readonly EditorState[], now: EditorState): string[] {
   const [was, is, ...theirs] = [before, now, ...own].map((state) => {
     const { compositions = [], media: _, linkedPairs: __, ...rest } = sharedContent(state)
-    return { ...rest, ...Object.fromEntries(compositions.map(({ id, markers }) => [id, markers])) }
+    return {
+      ...rest,
+      ...Object.fromEntries(compositions.map(({ id, markers = [] }) => [id, markers.map(untimed)])),
+    }
   }) as Record<string, unknown>[]
   return Object.keys({ ...was, ...theirs[0], ...theirs[1] }).filter((field) => {
     const isChanged = (one: typeof was) => changeBetween(was![field], one![field]) !== null
