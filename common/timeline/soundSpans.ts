@@ -58,7 +58,8 @@ export const soundSpans = (timeline: SoundTimeline, from = 0, to = Number.POSITI
       const first = Math.max(from, start)
       const length = Math.min(to, end) - first
       if (length <= 0) return []
-      const isOther = Math.abs(rate - 1) > 1e-3
+      // Of a clock that was put right, long stretches alone would get out of step.
+      const isOther = Math.abs(rate - 1) * length > 0.02
       const sourceIn = Math.max(0, source + (first - start) * rate - begins)
       const speed = isOther ? { speed: rate } : {}
       return [

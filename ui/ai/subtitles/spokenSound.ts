@@ -17,6 +17,19 @@ interface Section {
 const GAP_S = 1
 const isAsRecorded = ({ rate }: SoundPiece) => Math.abs(rate - 1) < 1e-3
 
+const MOST_APART_S = 0.02
+
+/** A long recording whose clock was put right is set anew from time to time: several are heard as one then. */
+function inSteps({ start, end, source, rate }: SoundPiece) {
+  const steps = Math.max(1, Math.ceil((Math.abs(rate - 1) * (end - start)) / MOST_APART_S))
+  const duration = (end - start) / steps
+  return Array.from({ length: steps }, (_, i) => ({
+    startTime: start + i * duration,
+    sourceIn: source + i * duration * rate,
+    duration,
+  }))
+}
+
 type SpokenState = Pick<EditorState, 'tracks' | 'media' | 'trackControls' | 'compositions'>
 
 const LOOKS = [0.1, 0.3, 0.5, 0.7, 0.9]
@@ -46,9 +59,9 @@ export function collectClipDescriptors(state: SpokenState) {
   const descriptors: ClipDescriptor[] = []
   let end = 0
   for (const { file, pieces } of sounds)
-    for (const { start, end: until, source } of pieces.every(isAsRecorded) ? pieces : []) {
-      descriptors.push({ ...file, startTime: start, sourceIn: source, duration: until - start })
-      end = Math.max(end, until)
+    for (const piece of pieces.every(isAsRecorded) ? pieces : []) {
+      descriptors.push(...inSteps(piece).map((step) => ({ ...file, ...step })))
+      end = Math.max(end, piece.end)
     }
   const sections: Section[] = []
   const timelineEnd = end

@@ -60,6 +60,20 @@ it('sends trimmed clips at their time, and fast ones as they were spoken', () =>
   ])
 })
 
+it('sends a long recording whose clock was put right in step with the others', () => {
+  // In forty seconds as far off as another one in ten minutes.
+  const rate = 1.0009
+  const { descriptors } = collectClipDescriptors(
+    stateWith([{ duration: 40, inPoint: 10, outPoint: 10 + 40 * rate, speed: { rate } } as never]),
+  )
+  const ends = descriptors.map(({ startTime, sourceIn, duration }) => [
+    startTime + duration,
+    sourceIn + duration,
+  ])
+  for (const [time, source] of ends) expect(Math.abs(10 + time! * rate - source!)).toBeLessThan(0.021)
+  expect(ends.at(-1)![0]).toBeCloseTo(40, 6)
+})
+
 it('sends of two microphones the one that is heard', () => {
   const only = (mode: string, enabled = true) => ({ audio: { effects: { channelFill: { enabled, mode } } } })
   const clips = [only('mono-left'), only('mono-right'), only('mono-mix'), only('mono-left', false)]
