@@ -4,29 +4,28 @@ import { allShots, type Entity, placeIdOf, type Shot, type Storyboard } from '@/
 import { PACK_VIEWS, type PackView, TURNAROUND_FIGURES } from './views'
 
 type Board = Pick<Storyboard, 'entities' | 'scenes'>
-type Framed = Pick<Shot, 'framing' | 'facing' | 'viewpoint'>
+type Framed = Pick<Shot, 'framing' | 'facing'>
 
 const isTurned = ({ facing }: Framed) => facing === 'back' || facing === 'profile'
 const isWhole = ({ framing }: Framed) => framing === 'wide' || framing === 'full'
 /** Clothes are seen from the front. */
 export const showsClothes = (shot: Framed) => isWhole(shot) && !isTurned(shot)
 
-export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind' | 'heads'> | null): PackView {
-  const { framing, facing, viewpoint } = shot
-  const isNear = framing === 'close' || framing === 'detail'
-  switch (entity?.kind) {
-    case 'environment':
-      return PACK_VIEWS.environment.find((view) => view === viewpoint) ?? 'master'
-    case 'object':
-      return isNear ? 'detail' : 'master'
-    case 'character':
-      if (entity.heads) return 'master'
-      if (facing === 'back') return 'bodyBack'
-      if (isNear || framing === 'medium') return facing === 'front' ? 'faceFront' : 'face34'
-      return facing === 'profile' ? 'bodyProfile' : 'master'
-    default:
-      return 'master'
-  }
+const TURNED = { camera: 'front', away: 'back', left: 'profile', right: 'profile' } as const
+
+/** Which picture of somebody or something a shot calls for: it tells how its first person is turned, and where others look. */
+export function viewOf(entity: Entity, shot: Shot, first?: Entity | null): PackView {
+  const { id, kind } = entity
+  if (kind === 'environment')
+    return PACK_VIEWS.environment.find((view) => view === shot.viewpoint) ?? 'master'
+  const isNear = shot.framing === 'close' || shot.framing === 'detail'
+  if (kind === 'object') return isNear ? 'detail' : 'master'
+  if (entity.heads) return 'master'
+  const { faces } = shot.continuity.sides?.[id] ?? shot.stage.find((one) => one.id === id) ?? {}
+  const facing = faces && entity !== first ? TURNED[faces] : shot.facing
+  if (facing === 'back') return 'bodyBack'
+  if (isNear || shot.framing === 'medium') return facing === 'front' ? 'faceFront' : 'face34'
+  return facing === 'profile' ? 'bodyProfile' : 'master'
 }
 
 /** Which pictures of everybody and everything the shots of a film call for. */
@@ -40,9 +39,10 @@ export function neededPackViews(storyboard: Board): Map<string, Set<PackView>> {
   }
   for (const shot of allShots(storyboard)) {
     const seen = shot.entityIds.flatMap((id) => byId.get(id) ?? [])
-    for (const entity of seen) add(entity, packViewForShot(shot, entity))
+    const first = seen.find(({ kind }) => kind === 'character')
+    for (const entity of seen) add(entity, viewOf(entity, shot, first))
     const place = byId.get(placeIdOf(shot, storyboard) ?? '')
-    if (place) add(place, packViewForShot(shot, place))
+    if (place) add(place, viewOf(place, shot))
     if (isWhole(shot) || shot.facing === 'back')
       for (const person of seen) if (person.kind === 'character' && !person.heads) add(person, 'bodyFront')
   }

@@ -5,6 +5,7 @@ import { countPackImages, neededPackViews } from './needed'
 
 const entities = [
   { id: 'anna', kind: 'character', name: 'Anna', descriptor: 'tall woman, red hair' },
+  { id: 'ben', kind: 'character', name: 'Ben', descriptor: 'small man, grey beard' },
   { id: 'jar', kind: 'object', name: 'Glas', descriptor: 'green glass' },
   { id: 'yard', kind: 'environment', name: 'Hof', descriptor: 'old yard' },
 ]
@@ -22,6 +23,19 @@ test.each([
   [
     { entity_ids: ['anna'], framing: 'medium', facing: 'back' },
     { anna: 'master bodyBack turnaround bodyFront', yard: 'master' },
+  ],
+  [
+    {
+      entity_ids: ['anna', 'ben'],
+      framing: 'medium',
+      facing: 'back',
+      stage: [{ id: 'ben', side: 'right', faces: 'camera' }],
+    },
+    {
+      anna: 'master bodyBack turnaround bodyFront',
+      ben: 'master faceFront turnaround bodyFront',
+      yard: 'master',
+    },
   ],
   [
     { entity_ids: ['jar'], framing: 'detail' },
