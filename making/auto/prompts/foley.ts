@@ -4,7 +4,7 @@ import { readShot } from './seen'
 import { joinPresent, labelled } from './words'
 
 const NEGATIVE =
-  'silence, speech, talking, voice, voices, mumbling, murmuring, crowd talk, shouting, calling out, dialogue, singing, music, noisy, harsh, distorted'
+  'silence, speech, talking, voice, voices, mumbling, murmuring, crowd talk, shouting, calling out, dialogue, singing, background music, noisy, harsh, distorted'
 
 /** What is to be heard with a silent clip. */
 export function buildFoleyPrompt(
@@ -24,7 +24,7 @@ export function buildFoleyPrompt(
     'every sound only while its action is visible; when the movement stops, its sound stops and only the quiet ambience remains',
     isSpokenOver
       ? 'room tone under a voice that is NOT part of this sound; no speech'
-      : 'no speech, no music',
+      : 'no speech, no background music',
   ]
   return { prompt: joinPresent(parts, '; ').replace(/\s+/g, ' ').trim(), negative: NEGATIVE }
 }

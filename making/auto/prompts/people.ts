@@ -90,9 +90,10 @@ export function whoseExpression({ people }: Seen): string {
   return isShared ? `faces, ${first!.name}'s first: ` : `${first!.name}'s face: `
 }
 
-export const letteringLine = ({ shot }: Pick<Seen, 'shot'>): string =>
+/** Of what is only written in a shot, its first picture shows what is there already. */
+export const letteringLine = ({ shot }: Pick<Seen, 'shot'>, isOpening = false): string =>
   labelled(
-    'WRITING: "',
+    isOpening ? 'WRITING, as far as it is there already: "' : 'WRITING: "',
     withoutQuotes(shot.lettering ?? ''),
     '" can be read in the picture, letter by letter.',
   )

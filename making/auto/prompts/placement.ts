@@ -81,5 +81,6 @@ export function whereThingsStand(seen: Seen): string[] {
     const where = positionPhrase(position, { mirrored })
     if (name && where && !items.has(name)) items.set(name, `${name} ${shown(where, seen)}`)
   }
-  return [...items.values()]
+  // Pictures of a place are drawn with what is gone from it by now.
+  return [...items.values(), ...(items.size > 0 && seen.changed ? ['but for what has changed since'] : [])]
 }

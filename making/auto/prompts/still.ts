@@ -190,7 +190,9 @@ export function buildStillPrompt(
     noteLine(options.userNote),
     ...happens,
     labelled(
-      'RIGHT NOW (from the shots before — exactly so): ',
+      closing
+        ? 'BY THEN, unless that moment shows it otherwise: '
+        : 'RIGHT NOW (from the shots before — exactly so): ',
       shotStateOf(seen, closing ? 'end' : 'start'),
     ),
     labelled(closing ? 'FRAMING, as the camera began: ' : 'FRAMING: ', framingSentence(seen)),
@@ -212,7 +214,7 @@ export function buildStillPrompt(
     isStill && !closing ? '' : labelled('SHOWS: ', shot.proves),
     seen.showsFace ? labelled(`EXPRESSION: ${whoseExpression(seen)}`, shot.expression, '.') : '',
     peopleCountLine(seen, closing),
-    letteringLine(seen),
+    letteringLine(seen, isStill && !closing),
     labelled('PLACEMENT: ', placements(seen).join('; '), '.'),
     labelled('', positionLine(seen), '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),

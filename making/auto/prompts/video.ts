@@ -23,7 +23,7 @@ import {
   walkNegatives,
 } from './negatives'
 import { inFrame, whoseExpression } from './people'
-import { PHYSICS_PARAGRAPH } from './physics'
+import { hasBodies, PHYSICS_PARAGRAPH } from './physics'
 import { placements, whereThingsStand } from './placement'
 import { buildPlainVideoPrompt, type PlainVideoOptions } from './plainVideo'
 import { readShot, type Seen } from './seen'
@@ -43,7 +43,7 @@ function momentBeforeCut({ scene, shot, subjects }: Seen): string {
   const isElsewhere = shot.continuity.joinReason === 'place'
   if (!before || isElsewhere || !subjects.some(({ id }) => before.entityIds.includes(id))) return ''
   const moment = joinPresent(
-    [actionOf(before).trim(), labelled('it ended with ', before.continuity.lastFrameHint.trim())],
+    [actionOf(before).trim(), labelled('it ended so: ', before.continuity.lastFrameHint.trim())],
     '; ',
   )
   return labelled(
@@ -93,7 +93,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
     move ? `CAMERA: ${move} — one decisive move, which ${moveEnd(seen)}.` : `CAMERA: ${NO_MOVE}`,
     chained && shot.partOf ? 'The camera carries on the movement that the opening frame was taken from.' : '',
     `TIMING: ${shot.pace || 'natural'}. The subject travels or acts so that the frame is visibly different by the last frame — a changed position, an opened thing, a result on screen.`,
-    PHYSICS_PARAGRAPH,
+    hasBodies(seen) ? PHYSICS_PARAGRAPH : '',
     motionBoost && !speaker ? MOVEMENT_REQUIRED : '',
     staying(chained ? GOES_ON : STANDS_ALONE, shot),
     chained ? labelled('WHO COMES IN: ', arrivalSentence(seen), '.') : '',

@@ -27,6 +27,9 @@ export const roomPlanAtShot = (plan: RoomPlan, { at, poses }: Pick<ShotLayout, '
 
 export type PlacedRoom = ReturnType<typeof roomPlanAtShot>
 
+/** Who is at the same thing is no further from the others, in metres, wherever the plan has them. */
+const AT_ONE_THING = 3
+
 /** How far people are from each other and how far they walk, for whoever makes a clip that shows them whole. */
 export function layoutLineOf({ shot, people }: Pick<Seen, 'shot' | 'people'>): string {
   const { layout, framing } = shot
@@ -44,7 +47,7 @@ export function layoutLineOf({ shot, people }: Pick<Seen, 'shot' | 'people'>): s
     placed
       .slice(index + 1)
       // Plans don't follow who goes where: of two at different things none knows how far they are apart.
-      .filter(({ near }) => near === one.near)
+      .filter(({ near, pos }) => near === one.near && !(near && distance(one.pos, pos) > AT_ONE_THING))
       .map((other) => `${one.name} and ${other.name} ${distance(one.pos, other.pos)} m apart`),
   )
   const walked = people.flatMap(({ id, name }) =>

@@ -174,6 +174,19 @@ test('everybody goes on from where the shot before has left them, also in the ne
 })
 
 test.each([
+  ['under the arch', ''],
+  ['', 'Anna and Bo 5 m apart'],
+])('two people “%s” are told to be “%s”, wherever a plan has them', (near, told) => {
+  const people = [
+    { id: 'anna', name: 'Anna' },
+    { id: 'bo', name: 'Bo' },
+  ]
+  const layout = { at: { anna: at(0, 2), bo: at(3, 6) }, moves: [] }
+  const shot = { framing: 'wide', layout, state: { start: { anna: { near }, bo: { near } } } }
+  expect(layoutLineOf({ shot, people } as unknown as Seen)).toBe(told)
+})
+
+test.each([
   ['runs to the house', 0, [0, 7.4]],
   ['runs to the house', 90, [0, 5.4]],
   ['runs deeper into the meadow', 0, [0, 7.4]],
