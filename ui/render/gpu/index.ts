@@ -3,5 +3,5 @@ export { applyColorSpaceConversion, applyGradingPipeline, uploadLUT } from './gr
 export { buildProgram, GLError, type Program } from './program'
 export { getGlEffectDefinition, glEffectDefinitions } from './registry'
 export { GLRenderer } from './renderer'
-export { createTarget, createTexture, deleteTarget, type RenderTarget } from './targets'
+export * from './targets'
 export type { GlEffectInputs } from './types'

@@ -12,6 +12,7 @@ import {
   createTexture,
   deleteTarget,
   fillTexture,
+  type Geometry,
   type RenderTarget,
 } from './targets'
 import type { GlEffectInputs, GlEffectUniform, TextureSource } from './types'
@@ -62,8 +63,8 @@ export class GLRenderer {
 
   private readonly programs: Programs
   private readonly passthrough: Program | null
-  private readonly quad: ReturnType<typeof createQuad>
-  private readonly uprightQuad: ReturnType<typeof createQuad>
+  private readonly quad: Geometry
+  private readonly uprightQuad: Geometry
   private read: RenderTarget | null = null
   private write: RenderTarget | null = null
   private before: RenderTarget | null = null

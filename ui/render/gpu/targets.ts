@@ -51,34 +51,47 @@ export function deleteTarget(gl: WebGL2RenderingContext, target: RenderTarget | 
   gl.deleteTexture(target?.texture ?? null)
 }
 
-/** Four corners in strip order. Upright quads cancel the base vertex shader's turn of the rows. */
-export function createQuad(gl: WebGL2RenderingContext, isUpright: boolean) {
-  const [low, high] = isUpright ? [1, 0] : [0, 1]
-  // biome-ignore format: a row for each corner
-  const corners = new Float32Array([
-    -1, -1, 0, low,
-    1, -1, 1, low,
-    -1, 1, 0, high,
-    1, 1, 1, high,
-  ])
+export interface Geometry {
+  vao: WebGLVertexArrayObject
+  count: number
+  dispose(): void
+}
+
+/** Triangles between corners; shaders read of each corner its part of every list, by the list's location. */
+export function createGeometry(
+  gl: WebGL2RenderingContext,
+  corners: number,
+  lists: readonly ArrayLike<number>[],
+  indices: Uint16Array<ArrayBuffer> | Uint32Array<ArrayBuffer>,
+): Geometry {
   const vao = gl.createVertexArray()
-  const buffers = [gl.createBuffer(), gl.createBuffer()] as const
-  gl.bindVertexArray(vao)
-  gl.bindBuffer(gl.ARRAY_BUFFER, buffers[0])
-  gl.bufferData(gl.ARRAY_BUFFER, corners, gl.STATIC_DRAW)
-  for (const [location, offset] of [
-    [0, 0],
-    [1, 8],
-  ] as const) {
-    gl.enableVertexAttribArray(location)
-    gl.vertexAttribPointer(location, 2, gl.FLOAT, false, 16, offset)
+  const buffers: WebGLBuffer[] = []
+  const fill = (target: GLenum, data: AllowSharedBufferSource) => {
+    const buffer = gl.createBuffer()
+    buffers.push(buffer)
+    gl.bindBuffer(target, buffer)
+    gl.bufferData(target, data, gl.STATIC_DRAW)
   }
-  gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffers[1])
-  gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, new Uint16Array([0, 1, 2, 2, 1, 3]), gl.STATIC_DRAW)
+  gl.bindVertexArray(vao)
+  for (const [location, list] of lists.entries()) {
+    if (!list.length) continue
+    fill(gl.ARRAY_BUFFER, list instanceof Float32Array ? list : Float32Array.from(list))
+    gl.enableVertexAttribArray(location)
+    gl.vertexAttribPointer(location, list.length / corners, gl.FLOAT, false, 0, 0)
+  }
+  fill(gl.ELEMENT_ARRAY_BUFFER, indices)
   gl.bindVertexArray(null)
   const dispose = () => {
     gl.deleteVertexArray(vao)
     for (const buffer of buffers) gl.deleteBuffer(buffer)
   }
-  return { vao, dispose }
+  return { vao, count: indices.length, dispose }
+}
+
+/** The whole picture. Upright quads cancel the base vertex shader's turn of the rows. */
+export function createQuad(gl: WebGL2RenderingContext, isUpright: boolean): Geometry {
+  const [low, high] = isUpright ? [1, 0] : [0, 1]
+  const corners = [-1, -1, 1, -1, -1, 1, 1, 1]
+  const places = [0, low, 1, low, 0, high, 1, high]
+  return createGeometry(gl, 4, [corners, places], Uint16Array.of(0, 1, 2, 2, 1, 3))
 }

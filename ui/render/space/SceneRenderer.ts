@@ -12,14 +12,12 @@ import {
   transformVec3,
   type Vec3,
 } from '@/common/space'
-import { buildProgram, createTexture, type Program } from '@/ui/render/gpu'
+import { buildProgram, createTexture, type Geometry, type Program } from '@/ui/render/gpu'
 import {
   createGBuffer,
   createShadowMap,
   deleteGBuffer,
-  deleteGeometry,
   type GBuffer,
-  type Geometry,
   SHADOW_MAP_SIZE,
   SQUARE,
   uploadMesh,
@@ -175,7 +173,7 @@ export class SceneRenderer {
     const isOld = ({ lastUse }: { lastUse: number }) => lastUse < this.turn - KEPT_TURNS
     for (const [mesh, entry] of this.meshes)
       if (isOld(entry)) {
-        deleteGeometry(this.gl, entry.geometry)
+        entry.geometry.dispose()
         this.meshes.delete(mesh)
       }
     for (const [id, entry] of this.pictures)

@@ -1,42 +1,8 @@
 import type { MeshData } from '@/common/space'
-import { createTexture } from '@/ui/render/gpu'
+import { createGeometry, createTexture } from '@/ui/render/gpu'
 
-export interface Geometry {
-  vao: WebGLVertexArrayObject
-  buffers: WebGLBuffer[]
-  count: number
-}
-
-export function uploadMesh(gl: WebGL2RenderingContext, mesh: MeshData): Geometry {
-  const { vertices, normals, uvs, indices } = mesh
-  const vao = gl.createVertexArray()
-  const buffers: WebGLBuffer[] = []
-  const fill = (target: GLenum, data: AllowSharedBufferSource) => {
-    const buffer = gl.createBuffer()
-    buffers.push(buffer)
-    gl.bindBuffer(target, buffer)
-    gl.bufferData(target, data, gl.STATIC_DRAW)
-  }
-  gl.bindVertexArray(vao)
-  for (const [location, list, size] of [
-    [0, vertices, 3],
-    [1, normals, 3],
-    [2, uvs, 2],
-  ] as const) {
-    if (!list?.length) continue
-    fill(gl.ARRAY_BUFFER, list instanceof Float32Array ? list : Float32Array.from(list))
-    gl.enableVertexAttribArray(location)
-    gl.vertexAttribPointer(location, size, gl.FLOAT, false, 0, 0)
-  }
-  fill(gl.ELEMENT_ARRAY_BUFFER, Uint32Array.from(indices))
-  gl.bindVertexArray(null)
-  return { vao, buffers, count: indices.length }
-}
-
-export function deleteGeometry(gl: WebGL2RenderingContext, { vao, buffers }: Geometry) {
-  gl.deleteVertexArray(vao)
-  for (const buffer of buffers) gl.deleteBuffer(buffer)
-}
+export const uploadMesh = (gl: WebGL2RenderingContext, { vertices, normals, uvs = [], indices }: MeshData) =>
+  createGeometry(gl, vertices.length / 3, [vertices, normals, uvs], Uint32Array.from(indices))
 
 /** The square that shows a picture; its first row is up on the page, where y is smaller. */
 export const SQUARE: MeshData = {

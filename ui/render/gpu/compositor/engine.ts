@@ -70,14 +70,12 @@ export class CompositorEngine {
     vec4('u_color', fx.color)
     vec4('u_blur', [fx.blur[0] ?? 0, fx.blur[1] ?? 0, fx.rgb[0] ?? 0, fx.rgb[1] ?? 0])
     gl.uniform1i(at('u_ovKind'), overlay.kind)
-    for (const [name, colour] of Object.entries({
-      u_ovC1: overlay.c1,
-      u_ovC2: overlay.c2,
-      u_ovC3: overlay.c3,
-    }))
-      vec3(name, colour)
-    for (const [name, values] of Object.entries({ u_ovP: overlay.p, u_ovQ: overlay.q, u_ovO: overlay.o }))
-      vec4(name, values)
+    vec3('u_ovC1', overlay.c1)
+    vec3('u_ovC2', overlay.c2)
+    vec3('u_ovC3', overlay.c3)
+    vec4('u_ovP', overlay.p)
+    vec4('u_ovQ', overlay.q)
+    vec4('u_ovO', overlay.o)
     vec4('u_tint', overlay.tint)
   }
 
