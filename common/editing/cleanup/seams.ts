@@ -10,7 +10,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
+import { isAsRecorded, sourceRangeOf } from '@/common/speed'
 import { clipFile } from '@/common/timeline'
 import { withEnd, withStart } from '../ops/edges'
 import type { EditorAction } from '../reducer/table'
@@ -46,8 +46,7 @@ export type FindShots = (
 ) => Promise<{ success: boolean; times?: readonly number[] }>
 
 /** At another speed the picture doesn't move by as much as the cut. */
-const isPlain = ({ speed, isReversed }: TimelineClip) =>
-  !isReversed && (!speed?.mode || speed.mode === 'standard') && (speed?.rate || 1) === 1
+const isPlain = ({ speed, isReversed }: TimelineClip) => !isReversed && isAsRecorded(speed)
 
 function seamsOf({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>, mayChange: MayChange): Seam[] {
   const fileOf = (clip: TimelineClip) => clipFile(clip, mediumOf(clip, media))

@@ -1,5 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import { seededRandom } from '@/common/random'
+import { isAsRecorded } from '@/common/speed'
 import { FixedSection, rowsOf } from '@/ui/editor/kit'
 import { speedAccentAt } from '@/ui/editor/preview'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
@@ -62,7 +63,7 @@ export function SpeedEffectsSection() {
   const chosen = SPEED_EFFECTS.find(({ id }) => id === current?.effectId)
   const tuned = { intensity: current?.intensity ?? 50, durationMs: current?.durationMs ?? 200 }
   const rows = rowsOf(tuned, (values) => current && changeEffect({ ...current, ...values }))
-  const isSteady = speed.mode !== 'curve' && speed.mode !== 'effect' && speed.rate === 1
+  const isSteady = isAsRecorded(speed)
   return (
     <FixedSection
       title="Geschwindigkeitseffekte"
