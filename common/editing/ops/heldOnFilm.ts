@@ -1,5 +1,5 @@
 import { extentOf, getOrMake, hundredths, mean, numberOr, thousandths } from '@/common/basics'
-import { fitInto, isSameSize, type Size, shorterSide } from '@/common/geometry'
+import { fitInto, isSameShape, isSameSize, type Size, shorterSide } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   clipAtTime,
@@ -276,7 +276,7 @@ function withWay(clip: TimelineClip, own: TimelineClip, before: Film, after: Fil
     ]
   })
   const film = Math.hypot(right!.x - left!.x, right!.y - left!.y) / 2
-  const known = isSameSize(before.frame, after.frame) ? undefined : ownGrowth(own, after.frame)
+  const known = isSameShape(before.frame, after.frame) ? undefined : ownGrowth(own, after.frame)
   const growth = known ?? growthOf(own, before, after, film)
   // An edit that changes several compositions leads here once for each of them.
   const isGrown = own.props?.scale !== clip.props?.scale || own.keyframes?.scale !== clip.keyframes?.scale

@@ -4,20 +4,28 @@ import type { TimelineClip } from '@/common/project'
 import { picturesWith, restingPlace } from './marks'
 import { knownLooks, type Look, lookOf, looksOf, remembering, withLook } from './ownLooks'
 import { type Film, placeIn } from './pictureBelow'
+import { changed } from './spreadPlace'
 
-const lookIn = (looks: readonly Look[], frame: Size) => looks.find((look) => isSameShape(look.frame, frame))
+/** How a mark lay in a frame of this shape, also if that had fewer pixels. */
+function lookIn(clip: TimelineClip, looks: readonly Look[], frame: Size): Look | undefined {
+  const look = looks.find((one) => isSameShape(one.frame, frame))
+  if (!look || isSameSize(look.frame, frame)) return look
+  const finer = frame.width / look.frame.width
+  const fine = ['scale', 'posX', 'posY'].reduce(
+    (next, name) => changed(next, name, (value) => value * finer),
+    withLook(clip, look),
+  )
+  return { ...lookOf(fine, undefined, frame), sees: look.sees }
+}
 
-const sizeOf = ({ props, keyframes }: Pick<Look, 'props' | 'keyframes'>) =>
+const sizeOf = ({ props, keyframes }: Look) =>
   Math.max(...(keyframes.scale?.map(({ value }) => numberOr(value)) ?? [numberOr(props.scale, 100)]))
 
 /** How many times as large as now a mark was made in another frame; nothing where it wasn't seen there. */
-export function ownGrowth(
-  { props = {}, keyframes = {}, ...clip }: TimelineClip,
-  frame: Size,
-): number | undefined {
-  const look = lookIn(knownLooks({ ...clip, props }), frame)
-  const now = sizeOf({ props, keyframes })
-  return look && now ? (sizeOf(look) * frame.width) / look.frame.width / now : undefined
+export function ownGrowth(clip: TimelineClip, frame: Size): number | undefined {
+  const look = lookIn(clip, knownLooks(clip), frame)
+  const now = sizeOf(lookOf(clip, undefined, frame))
+  return look && now ? sizeOf(look) / now : undefined
 }
 
 /** The places in the picture below a mark that lie at its middle and beside that. */
@@ -40,7 +48,7 @@ const wayOf = ({ props, keyframes }: Look) =>
  * it did, also if its picture was made larger in between.
  */
 export function markInFormat(led: TimelineClip, own: TimelineClip, before: Film, after: Film): TimelineClip {
-  const was = lookIn(knownLooks(own), before.frame)
+  const was = lookIn(own, knownLooks(own), before.frame)
   const isSameFrame = isSameSize(before.frame, after.frame)
   if (isSameFrame && !was) return led
   const here = { ...lookOf(own, undefined, before.frame), sees: seenBy(own, before) }
@@ -49,7 +57,7 @@ export function markInFormat(led: TimelineClip, own: TimelineClip, before: Film,
   const looks = looksOf(own, here).map((look) =>
     isSameShape(look.frame, before.frame) ? here : isMoved ? { ...look, sees: null } : look,
   )
-  const known = isSameFrame ? undefined : looks.find(({ frame }) => isSameSize(frame, after.frame))
+  const known = isSameFrame ? undefined : lookIn(own, looks, after.frame)
   const back = known && known.sees !== null ? withLook(led, known) : led
   const there = !known?.sees || areAlike(seenBy(back, after), known.sees) ? back : led
   return remembering(there, looks, lookOf(there, undefined, after.frame))

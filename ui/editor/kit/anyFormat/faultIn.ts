@@ -72,6 +72,10 @@ export function faultIn(seed: number): string | null {
       dispatch({ type: 'LOAD_PROJECT', payload } as EditorAction)
     },
     'seen otherwise': () => become(by.one(OTHERS)),
+    'twice as fine': () => {
+      const { width, height } = canvasOf(getState())
+      become({ width: 2 * width, height: 2 * height })
+    },
   }
   const anything = () => {
     const name = by.one(Object.keys(between) as (keyof typeof between)[])
