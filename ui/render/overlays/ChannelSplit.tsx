@@ -1,18 +1,8 @@
+import { Moved } from '../filters'
 import { Sheet } from './Sheet'
 
 const RED = '1 0 0 0 0  0 0 0 0 0  0 0 0 0 0  0 0 0 1 0'
 const CYAN = '0 0 0 0 0  0 1 0 0 0  0 0 1 0 0  0 0 0 1 0'
-
-/** A part of a filter, moved; what it bares at the edge stays as it was. The result is named after it. */
-export const Moved = ({ from, by: [dx, dy] }: { from: string; by: readonly [number, number] }) => (
-  <>
-    <feOffset in={from} dx={dx} dy={dy} result={`${from}-offset`} />
-    <feMerge result={`${from}-moved`}>
-      <feMergeNode in={from} />
-      <feMergeNode in={`${from}-offset`} />
-    </feMerge>
-  </>
-)
 
 interface ChannelSplitProps {
   id: string

@@ -1,5 +1,4 @@
 export { type EffectClip, effectClipsAt } from '@/common/timeline'
-export { Moved } from './ChannelSplit'
 export * from './catalogue'
 export * from './layer'
 export type * from './types'

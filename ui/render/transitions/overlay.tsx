@@ -1,5 +1,5 @@
 import { seededRandom } from '@/common/random'
-import { Moved } from '../overlays'
+import { Layered, Moved, Torn } from '../filters'
 import { type TransitionFilterSpec, transitionFilterSpec } from './filters'
 import { lightOverlayLayers } from './light'
 import type { TransitionClip } from './phase'
@@ -35,25 +35,14 @@ function Bands({ reach, seed, pixel, width, height }: Spec<'bands'>) {
   }))
   return (
     <>
-      {bands.map((band, i) => (
-        <feOffset key={i} in="SourceGraphic" x={0} width={width} dy={0} {...band} result={`band${i}`} />
-      ))}
-      <feMerge result="torn">
-        <feMergeNode in="SourceGraphic" />
-        {bands.map((_, i) => (
-          <feMergeNode key={i} in={`band${i}`} />
-        ))}
-      </feMerge>
+      <Torn rows={bands} width={width} result="torn" />
       <feOffset in="SourceGraphic" dx={0.3 * reach} dy={0} result="right" />
       <feOffset in="SourceGraphic" dx={-0.3 * reach} dy={0} result="left" />
       {/* Shares of one picture: more of it would make it brighter. */}
       <feComposite in="torn" in2="right" operator="arithmetic" k2={0.8} k3={0.2} result="ghost" />
       <feComposite in="ghost" in2="left" operator="arithmetic" k2={0.8} k3={0.2} result="ghosts" />
       {/* Beside a moved picture there is none of it. */}
-      <feMerge>
-        <feMergeNode in="SourceGraphic" />
-        <feMergeNode in="ghosts" />
-      </feMerge>
+      <Layered parts={['SourceGraphic', 'ghosts']} />
     </>
   )
 }
@@ -69,10 +58,7 @@ function Blocks({ size }: Spec<'blocks'>) {
       <feComposite in="SourceGraphic" in2="dots" operator="in" result="samples" />
       <feMorphology in="samples" operator="dilate" radius={middle} result="blocks" />
       {/* At the edges lie squares without a dot. */}
-      <feMerge>
-        <feMergeNode in="SourceGraphic" />
-        <feMergeNode in="blocks" />
-      </feMerge>
+      <Layered parts={['SourceGraphic', 'blocks']} />
     </>
   )
 }

@@ -1,3 +1,4 @@
+import { Layered } from '../../filters'
 import { Sheet } from '../Sheet'
 import { type Glow, SoftLight } from '../SoftLight'
 import { type LookMoment, look } from '../types'
@@ -141,10 +142,7 @@ export const bokehBlur = look('bokeh-blur', 'Bokeh-Unschärfe', 'atmosphere', {
     <>
       <feGaussianBlur in="SourceGraphic" stdDeviation={params.blurPx} result="soft" />
       {/* At the edges, where the blur has nothing to mix with, the picture itself is seen below it. */}
-      <feMerge>
-        <feMergeNode in="SourceGraphic" />
-        <feMergeNode in="soft" />
-      </feMerge>
+      <Layered parts={['SourceGraphic', 'soft']} />
     </>
   ),
   draw(params, { t, frame }) {

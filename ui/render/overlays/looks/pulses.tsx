@@ -1,3 +1,4 @@
+import { Torn } from '../../filters'
 import { ChannelSplit } from '../ChannelSplit'
 import { paintGrain } from '../grain'
 import { Painted } from '../Painted'
@@ -60,12 +61,7 @@ export const glitchBurst = look('glitch-burst', 'Glitch-Burst', 'glitch', {
   filter(params, { p, frame }) {
     const reach = 40 * params.amount * edgeRamp(p, 0.2)
     const count = Math.min(MOST_SLICES, Math.max(1, Math.round(params.sliceCount)))
-    const rows = Array.from({ length: count }, (_, slice) => ({
-      top: slice / count,
-      height: 1 / count,
-      shift: (((17 * p + 0.37 * slice) % 1) - 0.5) * reach,
-    }))
-    return tornRows(rows, frame)
+    return tornRows(count, (slice) => (((17 * p + 0.37 * slice) % 1) - 0.5) * reach, frame)
   },
   draw({ amount }, { p, id, frame }) {
     const force = edgeRamp(p, 0.2)
@@ -101,52 +97,25 @@ function ScanLines({ every, strength, frame: { dot = 1 } }: ScanLinesProps) {
   return <Sheet style={{ backgroundImage, opacity: strength }} />
 }
 
-interface TornRow {
-  /** Shares of the picture's height. */
-  top: number
-  height: number
-  /** Pixels. */
-  shift: number
-}
-
-/** Moves rows of the picture sideways; what they bare stays as it was. */
-const tornRows = (rows: readonly TornRow[], { width, height }: LookMoment['frame']) => {
-  const torn = rows.filter(({ shift }) => Math.abs(shift) >= 0.5)
-  if (torn.length === 0) return null
-  return (
-    <>
-      {torn.map((row, i) => (
-        <feOffset
-          key={i}
-          in="SourceGraphic"
-          dx={row.shift}
-          x="0"
-          y={row.top * height}
-          width={width}
-          height={row.height * height}
-          result={`row${i}`}
-        />
-      ))}
-      <feMerge>
-        <feMergeNode in="SourceGraphic" />
-        {torn.map((_, i) => (
-          <feMergeNode key={i} in={`row${i}`} />
-        ))}
-      </feMerge>
-    </>
-  )
+/** The picture with rows that are moved sideways; nothing where all of them stay. */
+function tornRows(count: number, shiftOf: (row: number) => number, { width, height }: LookMoment['frame']) {
+  const rows = Array.from({ length: count }, (_, row) => ({
+    y: (row / count) * height,
+    height: height / count,
+    dx: shiftOf(row),
+  })).filter(({ dx }) => Math.abs(dx) >= 0.5)
+  return rows.length > 0 && <Torn rows={rows} width={width} />
 }
 
 export const glitchTransition = look('glitch-transition', 'Glitch-Übergang', 'glitch', {
   defaults: { direction: 'right', amount: 1 },
   filter(params, { p, frame }) {
     const reach = 100 * edgeRamp(p, 0.15) * (params.direction === 'right' ? 1 : -1)
-    const rows = Array.from({ length: 8 }, (_, bar) => {
+    const shiftOf = (bar: number) => {
       const passed = (1.5 * p - 0.08 * bar) * params.amount
-      const isSeen = passed > 0 && passed < 1
-      return { top: bar / 8, height: 1 / 8, shift: isSeen ? (passed - 0.5) * reach : 0 }
-    })
-    return tornRows(rows, frame)
+      return passed > 0 && passed < 1 ? (passed - 0.5) * reach : 0
+    }
+    return tornRows(8, shiftOf, frame)
   },
   draw(params, { p, id, frame }) {
     const { amount } = params

@@ -1,5 +1,6 @@
 import { Fragment, type ReactElement } from 'react'
 import type { PathBox, ShapeEffect } from '@/common/graphics'
+import { Layered } from '../../filters'
 import { colourOr } from './colours'
 
 interface Step {
@@ -22,12 +23,7 @@ function thrown(step: Step, shape: string, blur: number, colour: string, repeat 
     <feOffset key="offset" in={names.blurred} dx={x} dy={y} result={names.moved} />,
     <feFlood key="flood" floodColor={colour} />,
     <feComposite key="tint" in2={names.moved} operator="in" result={names.tint} />,
-    <feMerge key="merge" result={output}>
-      {Array.from({ length: repeat }, (_, i) => (
-        <feMergeNode key={i} in={names.tint} />
-      ))}
-      <feMergeNode in={input} />
-    </feMerge>,
+    <Layered key="merge" parts={[...Array(repeat).fill(names.tint), input]} result={output} />,
   ]
 }
 
@@ -42,12 +38,7 @@ function lit(step: Step, blur: number, colour: string, opacity: number, repeat =
     <feComposite key="edge" in={input} in2={names.blurred} operator="out" result={names.edge} />,
     <feFlood key="flood" floodColor={colour} floodOpacity={opacity} />,
     <feComposite key="tint" in2={names.edge} operator="in" result={names.tint} />,
-    <feMerge key="merge" result={output}>
-      <feMergeNode in={input} />
-      {Array.from({ length: repeat }, (_, i) => (
-        <feMergeNode key={i} in={names.tint} />
-      ))}
-    </feMerge>,
+    <Layered key="merge" parts={[input, ...Array(repeat).fill(names.tint)]} result={output} />,
   ]
 }
 
