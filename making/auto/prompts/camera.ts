@@ -21,33 +21,11 @@ function cameraMoveFor({ shot, storyboard }: Seen): string {
   return shot.camera.trim() || storyboard.styleBible.camera || defaultCameraMove(shot)
 }
 
-/** The first word of a move, as it is told of a camera. */
-const CAMERA_VERBS: Readonly<Record<string, string>> = {
-  push: 'pushes',
-  dolly: 'dollies',
-  drift: 'drifts',
-  move: 'moves',
-  track: 'tracks',
-  follow: 'follows',
-  lead: 'leads',
-  travel: 'travels',
-  orbit: 'orbits',
-  arc: 'arcs',
-  circle: 'circles',
-  'quarter-circle': 'quarter-circles',
-  pan: 'pans',
-  tilt: 'tilts',
-  slide: 'slides',
-  crane: 'cranes',
-  pull: 'pulls',
-  rise: 'rises',
-  fly: 'flies',
-  dive: 'dives',
-  creep: 'creeps',
-  glide: 'glides',
-  sweep: 'sweeps',
-  zoom: 'zooms',
-}
+/** First words of moves that can be told of a camera. */
+const CAMERA_VERBS =
+  /^(?:push|dolly|drift|move|track|follow|lead|travel|orbit|arc|(?:quarter-)?circle|pan|tilt|slide|crane|pull|rise|fly|dive|creep|glide|sweep|zoom)$/i
+/** It pushes, dollies and drifts. */
+const ofCamera = (verb: string) => `${verb.replace(/sh$/, 'she').replace(/y$/, 'ie')}s`
 const MOST_WORDS = 8
 
 /** Moves are planned as "dive with" or "crane down into"; whose view a picture is, its framing says. */
@@ -80,8 +58,8 @@ function cameraMoveSentence(seen: Seen): string {
   if (!move) return NO_MOVE
   const end = ` The move ${moveEnd(seen)}.`
   const [first = '', ...rest] = move.split(/\s+/)
-  const verb = CAMERA_VERBS[first.toLowerCase()]
-  if (verb && rest.length < MOST_WORDS) return `The camera ${[verb, ...rest].join(' ')}.${end}`
+  if (CAMERA_VERBS.test(first) && rest.length < MOST_WORDS)
+    return `The camera ${[ofCamera(first.toLowerCase()), ...rest].join(' ')}.${end}`
   return `Camera: ${move}.`
 }
 

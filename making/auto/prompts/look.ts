@@ -1,5 +1,6 @@
 import { type StyleBible, wholeWords } from '@/making/script'
 import { withoutCrowds } from './people'
+import { hasBodies } from './physics'
 import type { Seen } from './seen'
 import { joinPresent, labelled } from './words'
 
@@ -36,8 +37,8 @@ export function withoutPeople(style: StyleBible): StyleBible {
   return { ...style, look: joinPresent([medium, rest]) }
 }
 
-export const styleOfShot = ({ storyboard: { styleBible }, people, inPart, shot }: Seen): StyleBible =>
-  people.length > 0 || inPart.length > 0 || shot.others ? styleBible : withoutPeople(styleBible)
+export const styleOfShot = (seen: Seen): StyleBible =>
+  hasBodies(seen) ? seen.storyboard.styleBible : withoutPeople(seen.storyboard.styleBible)
 
 /** Dirt, faults of a lens, and what only several moments or sides show. */
 const NOT_ON_SHEETS = wholeWords(

@@ -1,5 +1,4 @@
 import {
-  contentWords,
   FACING_WORDS,
   type Faces,
   hasTravelVerb,
@@ -50,20 +49,15 @@ export function placements(seen: Seen, isPlain = false): string[] {
 const plainName = (text: string) => text.replace(/[_-]+/g, ' ').trim()
 const sameName = (a: string, b: string) => plainName(a).toLowerCase() === plainName(b).toLowerCase()
 
-/** What the subject of a shot is at, or what somebody looks from; not where the script has them on the other side. */
-export function positionLine({ shot, byId, place, about, lead, at }: Seen, isPlain = false): string {
+/** Where a thing is, or what somebody looks from; where people are, their posture tells. */
+export function positionLine({ shot, byId, place, lead }: Seen, isPlain = false): string {
   const text = shot.position.trim()
   const anchor = placeAnchors(place).find(({ name }) => sameName(name, text))
   const what = byId.get(text)?.name ?? anchor?.name ?? plainName(text)
   if (what && shot.viewpoint === 'pov') return `${isPlain ? 'Seen from' : 'SEEN FROM:'} ${what}`
-  const sides = [anchor?.position?.side, at.get(about?.id ?? '')?.side]
-  if (lead && shot.state?.start[lead.id]?.near) return ''
-  // Whoever goes there, or takes hold of it, is told to be where the action ends.
-  const done = new Set(contentWords(shot.subjectAction))
-  const isTold = hasTravelVerb(shot.subjectAction, 'en') || contentWords(what).some((word) => done.has(word))
-  if (!what || isTold || (sides.includes('left') && sides.includes('right'))) return ''
-  const who = lead ? `${lead.name} is at ` : ''
-  return isPlain ? `${who || 'At '}${what}` : `POSITION: ${who}${what}`
+  // Whatever goes there is elsewhere yet.
+  if (!what || lead || hasTravelVerb(shot.subjectAction, 'en')) return ''
+  return `${isPlain ? 'At' : 'POSITION:'} ${what}`
 }
 
 /** Only from there is all of a place seen, with its things as the plan has them. */
