@@ -4,7 +4,7 @@ import { clipEnd, dropFields, type MediaItem, TIED_FIELDS, type TimelineClip } f
 import { pieceOf } from './cut'
 import { linkedAudioClipFor } from './sound'
 
-/** In shorter ones a clock was set anew, or a device began its next file. */
+/** In shorter ones a device began its next file. */
 const PAUSE_S = 0.5
 
 type Pause = [from: number, to: number]
