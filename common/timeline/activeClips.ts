@@ -347,5 +347,5 @@ export const withNested = (clips: readonly ActiveClip[]): ActiveClip[] =>
 
 export const withNestedSounds = (sounds: readonly ActiveClip[], visible: readonly ActiveClip[]) => [
   ...sounds,
-  ...withNested(visible).flatMap((clip) => clip.nestedSounds ?? []),
+  ...withNested([...visible, ...sounds]).flatMap((clip) => clip.nestedSounds ?? []),
 ]
