@@ -106,14 +106,25 @@ function placed(
   place?: ClipProps,
 ): Laid | null {
   const { from: frame, to: size, compositions = [] } = format
-  const isGraphic = clip.type === 'precomp' && !isOnePicture(clip, compositions)
+  // A graphic is laid into a frame as a whole.
+  const graphic = clip.type === 'graphic' && resolveGraphicComp(clip)?.comp
+  const widthIn = (frame: Size) => (graphic ? fitInto(graphic, frame, 'contain').width : 1)
+  const finer = isInPixels(clip) ? format.finer : widthIn(size) / widthIn(frame)
+  const grows: PlaceChange[] =
+    finer === 1 ? [] : [{ name: 'scale', at: (scale) => scale * finer, initial: 100 }]
   // With more pixels alone everything lies where it did.
-  const isFiner = isSameShape(frame, size)
-  if (clip.type === 'text' && isInFrame(clip) && !isFree(clip) && !isFiner)
-    return movingTitle(clip, format, place)
+  if (isSameShape(frame, size)) {
+    const places = FRAME_PLACES.map(({ name, along }): PlaceChange => {
+      const more = (finer - 1) * anchorOf(clip, along)
+      return { name, at: (place) => (place * size[along]) / frame[along] + more }
+    })
+    return laidBy(clip, isInFrame(clip) ? [...places, ...grows] : grows)
+  }
+  const isGraphic = clip.type === 'precomp' && !isOnePicture(clip, compositions)
+  if (clip.type === 'text' && isInFrame(clip) && !isFree(clip)) return movingTitle(clip, format, place)
   const laidAnew =
     boxAnew(clip, medium, format) ?? (isGraphic ? null : enlargedInFormat(clip, medium, format))
-  if (laidAnew && !isFiner) return laidAnew
+  if (laidAnew) return laidAnew
   const { props: old = {} } = clip
   const isSplit = (old.splitLayout ?? 'none') !== 'none'
   // The edges of a turned one are cut off along other sides of the frame than its own.
@@ -121,10 +132,6 @@ function placed(
     ? numberOr(old.rotation) % 180 !== 0 && splitAnew(clip, { frame, medium }, { frame: size, medium })
     : !isInPixels(clip) && insetInFormat(clip, medium ?? {}, format)
   if (laid) return { props: laid, keyframes: {} }
-  // A graphic is laid into a frame as a whole.
-  const graphic = clip.type === 'graphic' && resolveGraphicComp(clip)?.comp
-  const widthIn = (frame: Size) => (graphic ? fitInto(graphic, frame, 'contain').width : 1)
-  const finer = isInPixels(clip) ? format.finer : widthIn(size) / widthIn(frame)
   // A bar at the frame's edge stays there, and one along all of it is as long in the other frame.
   const edges = touchedEdges(clip, frame)
   // A square that is as high as this frame would become a ground in the other, and stay one.
@@ -145,16 +152,11 @@ function placed(
   }
   const held = isInPixels(clip) || medium ? heldInFormat(clip, medium, { ...format, finer }) : null
   // What fills the whole frame was moved to show another part of it.
-  if (!held && !isFiner && old.fitMode === 'cover' && !isSplit) return null
+  if (!held && old.fitMode === 'cover' && !isSplit) return null
   const isTitle = clip.type === 'text' && isFree(clip)
   return together(
-    laidBy(clip, [
-      ...(isInFrame(clip) ? FRAME_PLACES.map(alongFrame) : []),
-      ...(finer === 1
-        ? []
-        : [{ name: 'scale' as const, at: (scale: number) => scale * finer, initial: 100 }]),
-    ]),
-    { props: { ...(isTitle && titleInside(clip, format)), ...(!isFiner && place), ...held } },
+    laidBy(clip, isInFrame(clip) ? [...FRAME_PLACES.map(alongFrame), ...grows] : grows),
+    { props: { ...(isTitle && titleInside(clip, format)), ...place, ...held } },
     stretched(clip, grown),
     edges || graphic ? { props: { isOnPicture: false } } : null,
   )
