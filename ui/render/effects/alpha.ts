@@ -1,22 +1,15 @@
 import type { CpuEffect, Pixels } from './types'
 
-function premultiply({ data }: Pixels) {
+/** Multiplies colours by how opaque they are, or takes that back. */
+function premultiply({ data }: Pixels, isBack = false) {
   for (let i = 0; i < data.length; i += 4) {
     const alpha = data[i + 3]!
-    if (alpha === 255) continue
-    data[i] = (data[i]! * alpha) / 255
-    data[i + 1] = (data[i + 1]! * alpha) / 255
-    data[i + 2] = (data[i + 2]! * alpha) / 255
-  }
-}
-
-function unpremultiply({ data }: Pixels) {
-  for (let i = 0; i < data.length; i += 4) {
-    const alpha = data[i + 3]!
-    if (alpha === 255 || alpha === 0) continue
-    data[i] = (data[i]! * 255) / alpha
-    data[i + 1] = (data[i + 1]! * 255) / alpha
-    data[i + 2] = (data[i + 2]! * 255) / alpha
+    if (alpha === 255 || (isBack && alpha === 0)) continue
+    const times = isBack ? 255 : alpha
+    const by = isBack ? alpha : 255
+    data[i] = (data[i]! * times) / by
+    data[i + 1] = (data[i + 1]! * times) / by
+    data[i + 2] = (data[i + 2]! * times) / by
   }
 }
 
@@ -26,7 +19,7 @@ export const onPremultiplied =
   (image, params, frame) => {
     premultiply(image)
     const out = effect(image, params, frame)
-    unpremultiply(out)
+    premultiply(out, true)
     return out
   }
 

@@ -23,10 +23,12 @@ function keyedStretch(context: ExpressionContext | undefined, count: number, fro
 
 const STEP = 0.001
 
-function repeatAfter({ first, last, valueAt }: Keyed, type: string, time: number): number {
+/** What a loop adds behind the keyframes; after its last round it stays where that ended. */
+function repeated({ first, last, valueAt }: Keyed, type: string, time: number, params: ExpressionParams) {
   const length = last - first
   if (!(length > 0) || time <= last) return 0
-  const past = time - last
+  const rounds = numberOf(params, 'numLoops', 0)
+  const past = rounds > 0 ? Math.min(time - last, rounds * length - STEP / 1000) : time - last
   const round = Math.floor(past / length)
   const rest = past % length
   const end = valueAt(last)
@@ -36,17 +38,12 @@ function repeatAfter({ first, last, valueAt }: Keyed, type: string, time: number
   return valueAt(first + rest) - end
 }
 
-function repeatBefore({ first, last, valueAt }: Keyed, type: string, time: number): number {
-  const length = last - first
-  if (!(length > 0) || time >= first) return 0
-  const ahead = first - time
-  const round = Math.floor(ahead / length)
-  const rest = ahead % length
-  const start = valueAt(first)
-  if (type === 'pingpong') return valueAt(round % 2 ? last - rest : first + rest) - start
-  if (type === 'continue') return (-(valueAt(first + STEP) - start) / STEP) * ahead
-  return valueAt(last - rest) - start
-}
+/** With time running backwards, as it does for a loop before the keyframes. */
+const turned = ({ first, last, valueAt }: Keyed): Keyed => ({
+  first: -last,
+  last: -first,
+  valueAt: (time) => valueAt(-time),
+})
 
 export interface LoopInput {
   params: ExpressionParams
@@ -73,23 +70,15 @@ const shapeOf = ({ params, value, duration }: LoopInput) => ({
   height: numberOf(params, 'amplitude', value || 50),
 })
 
-/** How far beyond the keyframes a loop has run; after its last round it stays where that ended. */
-function loopedFor(ahead: number, { first, last }: Keyed, params: ExpressionParams): number {
-  const rounds = numberOf(params, 'numLoops', 0)
-  return rounds > 0 ? Math.min(ahead, rounds * (last - first) - STEP / 1000) : ahead
-}
-
 export function loopOut(input: LoopInput): number {
   const { type, period, height } = shapeOf(input)
   const keyed = keyedStretch(input.context, numberOf(input.params, 'numKeyframes', 0), true)
-  if (!keyed) return wave(type, input.time, period, height)
-  return repeatAfter(keyed, type, keyed.last + loopedFor(input.time - keyed.last, keyed, input.params))
+  return keyed ? repeated(keyed, type, input.time, input.params) : wave(type, input.time, period, height)
 }
 
 export function loopIn(input: LoopInput): number {
   const { type, period, height } = shapeOf(input)
   const keyed = keyedStretch(input.context, numberOf(input.params, 'numKeyframes', 0), false)
-  if (keyed)
-    return repeatBefore(keyed, type, keyed.first - loopedFor(keyed.first - input.time, keyed, input.params))
+  if (keyed) return repeated(turned(keyed), type === 'offset' ? 'cycle' : type, -input.time, input.params)
   return wave(type === 'pingpong' ? type : 'cycle', input.duration - input.time, period, height)
 }
