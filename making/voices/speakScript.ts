@@ -19,6 +19,8 @@ type Voice = Partial<CastEntry>
 const untaken = new Map<string, Promise<SpokenLine>>()
 
 interface ScriptOptions extends LineOptions {
+  /** All lines, where only some of them are spoken anew. */
+  script?: readonly ScriptLine[]
   voices?: VoiceCast
   concurrency?: number
   retryBackoffMs?: readonly number[]
@@ -39,10 +41,11 @@ interface ScriptOptions extends LineOptions {
 }
 
 /** What the same speaker says shortly before and after a line. */
-function contextOf(lines: readonly ScriptLine[], index: number) {
+function contextOf(lines: readonly ScriptLine[], spoken: ScriptLine) {
+  const index = lines.findIndex(({ id }) => id === spoken.id)
   const speakerOf = (line: ScriptLine) => line.speaker || 'narrator'
   const nearest = (around: readonly ScriptLine[]) =>
-    around.find((line) => line.kind !== 'beat' && speakerOf(line) === speakerOf(lines[index]!))?.text ?? ''
+    around.find((line) => line.kind !== 'beat' && speakerOf(line) === speakerOf(spoken))?.text ?? ''
   return {
     previousText: nearest(lines.slice(Math.max(0, index - CONTEXT_LINES), index).toReversed()),
     nextText: nearest(lines.slice(index + 1, index + 1 + CONTEXT_LINES)),
@@ -111,10 +114,12 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
         const request = JSON.stringify([line, voice, provider, options.language])
         const order =
           untaken.get(request) ??
-          synthesiseLine(line, { ...options, ...voice, ...contextOf(lines, index) }).catch((error) => {
-            untaken.delete(request)
-            throw error
-          })
+          synthesiseLine(line, { ...options, ...voice, ...contextOf(options.script ?? lines, line) }).catch(
+            (error) => {
+              untaken.delete(request)
+              throw error
+            },
+          )
         untaken.set(request, order)
         const take = await order
         throwIfCancelled?.()

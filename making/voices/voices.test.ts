@@ -49,6 +49,21 @@ describe('a script', () => {
     expect([onNotice.mock.calls.length, deadProviders]).toEqual([1, ['elevenlabs']])
   })
 
+  it('is ordered the same for a line alone that is spoken again', async () => {
+    const ordered = async (some: typeof lines) => {
+      const asked = new Map<string, SpeechOptions>()
+      const tts = service(async (text, options = {}) => {
+        asked.set(text, options)
+        return take(text)
+      })
+      await synthesiseScript(some, { tts, measure, script: lines })
+      return asked
+    }
+    const whole = await ordered(lines)
+    for (const line of lines)
+      expect(await ordered([line])).toEqual(new Map([...whole].filter(([text]) => text === line.text)))
+  })
+
   it.each([
     ['the line breaks', 'ECONNRESET', 'unreachable'],
     ['its service is busy', 'OpenAI: Kontingent erschöpft (Rate limit reached: Limit 3)', 'quota'],

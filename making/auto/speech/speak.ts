@@ -71,56 +71,56 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
   async function speak(lines: readonly NarrationLine[], retakeRound = 0): Promise<Record<string, string>> {
     if (lines.length === 0) return {}
     const { brief, voices } = ctl.state()
-    const total = linesToSpeak(ctl.state()).length
+    const withSpeaker = (line: NarrationLine) => ({ ...line, speaker: speakerOf(line) })
+    const script = linesToSpeak(ctl.state()).map(withSpeaker)
+    const total = script.length
     const before = total - lines.length
     tell({ phase: 'tts', status: 'running', done: before, total })
-    const { failures, deadProviders } = await synthesiseScript(
-      lines.map((line) => ({ ...line, speaker: speakerOf(line) })),
-      {
-        tts: tts!,
-        provider: tts!.provider,
-        voices,
-        language: brief.language,
-        deadProviders: dead,
-        deadReasons: reasons,
-        throwIfCancelled: ctl.throwIfStopped,
-        ...(retakeRound && { retakeRound }),
-        fallbackVoiceFor(line, lost, gone, taken) {
-          const speaker = line.speaker ?? 'narrator'
-          const entity = entityOf(speaker) ?? tellerOf(ctl.state(), deps)
-          const former = voicesAtHand(ctl.state(), deps, new Set()).find(({ id }) => id === lost.voiceId)
-          const voice = fallbackVoice({
-            // Whose story doesn't tell goes on sounding like the voice that is gone.
-            entity: { ...entity, voice: entity.voice || former?.gender },
-            catalogue: catalogue(),
-            dead: gone,
-            taken,
-            speakerId: speaker,
-            language: brief.language,
-          })
-          // Who tells their own story goes on sounding like the narrator.
-          const { voices: cast = {} } = ctl.state()
-          const alike = Object.keys(cast).filter((id) => cast[id]?.voiceId === lost.voiceId)
-          if (voice) for (const id of new Set([speaker, ...alike])) keepVoice(id, voice)
-          return voice
-        },
-        onNotice({ provider, error }) {
-          dead.add(provider)
-          reasons[provider] = error
-          const others = [...new Set(catalogue().map(providerOfVoice))].map(providerLabel)
-          const rest =
-            others.length > 0
-              ? `die Stimmen kommen von ${others.join(' und ')}`
-              : 'und kein anderer Anbieter ist da'
-          tell({
-            phase: 'warning',
-            message: `${providerLabel(provider)} kann nicht sprechen (${error.replace(/\.$/, '')}) — ${rest}.`,
-          })
-        },
-        onLine: keepLine,
-        onProgress: (done) => tell({ phase: 'tts', status: 'running', done: before + done, total }),
+    const { failures, deadProviders } = await synthesiseScript(lines.map(withSpeaker), {
+      script,
+      tts: tts!,
+      provider: tts!.provider,
+      voices,
+      language: brief.language,
+      deadProviders: dead,
+      deadReasons: reasons,
+      throwIfCancelled: ctl.throwIfStopped,
+      ...(retakeRound && { retakeRound }),
+      fallbackVoiceFor(line, lost, gone, taken) {
+        const speaker = line.speaker ?? 'narrator'
+        const entity = entityOf(speaker) ?? tellerOf(ctl.state(), deps)
+        const former = voicesAtHand(ctl.state(), deps, new Set()).find(({ id }) => id === lost.voiceId)
+        const voice = fallbackVoice({
+          // Whose story doesn't tell goes on sounding like the voice that is gone.
+          entity: { ...entity, voice: entity.voice || former?.gender },
+          catalogue: catalogue(),
+          dead: gone,
+          taken,
+          speakerId: speaker,
+          language: brief.language,
+        })
+        // Who tells their own story goes on sounding like the narrator.
+        const { voices: cast = {} } = ctl.state()
+        const alike = Object.keys(cast).filter((id) => cast[id]?.voiceId === lost.voiceId)
+        if (voice) for (const id of new Set([speaker, ...alike])) keepVoice(id, voice)
+        return voice
       },
-    )
+      onNotice({ provider, error }) {
+        dead.add(provider)
+        reasons[provider] = error
+        const others = [...new Set(catalogue().map(providerOfVoice))].map(providerLabel)
+        const rest =
+          others.length > 0
+            ? `die Stimmen kommen von ${others.join(' und ')}`
+            : 'und kein anderer Anbieter ist da'
+        tell({
+          phase: 'warning',
+          message: `${providerLabel(provider)} kann nicht sprechen (${error.replace(/\.$/, '')}) — ${rest}.`,
+        })
+      },
+      onLine: keepLine,
+      onProgress: (done) => tell({ phase: 'tts', status: 'running', done: before + done, total }),
+    })
     for (const provider of deadProviders) dead.add(provider)
     return Object.fromEntries(failures.map(({ lineId, error }) => [lineId, error]))
   }

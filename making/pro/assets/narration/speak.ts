@@ -85,6 +85,7 @@ export function createNarrator({ tts, script, wished, deps, questions, onStatus,
       const before = lines.length - left.length
       const { provider, voiceId } = choice
       const work = synthesiseScript(left, {
+        script: lines,
         tts,
         provider,
         voiceId,
