@@ -1,7 +1,6 @@
 import type { GLRenderer } from './renderer'
 
 type Numbers<Name extends string> = Partial<Record<Name, number>>
-type Curves = Partial<Record<'rgb' | 'rot' | 'gruen' | 'blau', { points?: unknown } | null>>
 
 /** A colour grade; what is missing is neutral. */
 interface GradingRecord {
@@ -18,27 +17,19 @@ interface GradingRecord {
     | 'saturation'
   > & { effects?: Numbers<'vignette' | 'vignetteMidpoint' | 'vignetteRoundness' | 'vignetteFeather'> }
   wheels?: Numbers<`${'lift' | 'gamma' | 'gain'}${'R' | 'G' | 'B'}`>
-  /** Without points of its own, the table that `uploadLUT` loaded counts. */
+  /** Whatever it is, the table counts that `uploadLUT` loaded. */
   curves?: unknown
 }
 
 type Step = [effectId: string, params: Record<string, unknown>]
 
-function curveParams(curves: unknown): Record<string, unknown> {
-  const { rgb, rot, gruen, blau } = (typeof curves === 'object' && curves ? curves : {}) as Curves
-  return {
-    masterPoints: rgb?.points,
-    redPoints: rot?.points,
-    greenPoints: gruen?.points,
-    bluePoints: blau?.points,
-  }
-}
-
 /** The effects that a grade needs, in the order in which they act. */
 export function gradingSteps({ adjust = {}, wheels = {}, curves }: GradingRecord): Step[] {
   const { temperature = 0, tint = 0, exposure = 0, contrast = 0, highlights = 0, shadows = 0 } = adjust
   const { whites = 0, blacks = 0, vibrance = 0, saturation = 0, effects = {} } = adjust
-  const { vignette = 0, vignetteMidpoint = 50, vignetteRoundness = 50, vignetteFeather = 50 } = effects
+  const masterSaturation = vibrance + saturation
+  const { vignette = 0, vignetteMidpoint: midpoint = 50 } = effects
+  const { vignetteRoundness: roundness = 50, vignetteFeather: feather = 50 } = effects
   const { liftR = 0, liftG = 0, liftB = 0 } = wheels
   const lift = [liftR, liftG, liftB]
   // A wheel that was never moved may hold 0.
@@ -52,23 +43,10 @@ export function gradingSteps({ adjust = {}, wheels = {}, curves }: GradingRecord
     [contrast, 'contrastPivot', { contrast, pivot: 0.5 }],
     [highlights || shadows, 'highlightsShadows', { highlights, shadows }],
     [whites || blacks, 'whitesBlacks', { white: whites, blacks }],
-    [curves, 'curves', curveParams(curves)],
+    [curves, 'curves', {}],
     [isTurned, 'liftGammaGain', { lift, gamma, gain, shadowWidth: 0.33, highlightStart: 0.67 }],
-    [
-      vibrance || saturation,
-      'hue-saturation',
-      { masterHue: 0, masterSaturation: vibrance + saturation, masterLightness: 0 },
-    ],
-    [
-      vignette,
-      'vignette',
-      {
-        amount: Math.abs(vignette),
-        midpoint: vignetteMidpoint,
-        roundness: vignetteRoundness,
-        feather: vignetteFeather,
-      },
-    ],
+    [vibrance || saturation, 'hue-saturation', { masterHue: 0, masterSaturation, masterLightness: 0 }],
+    [vignette, 'vignette', { amount: Math.abs(vignette), midpoint, roundness, feather }],
   ]
   return steps.flatMap(([isNeeded, effectId, params]) =>
     isNeeded ? [[effectId, params] satisfies Step] : [],
