@@ -175,4 +175,4 @@ export function clampSpeedRate(rate: number): number {
   return Number.isFinite(rate) ? Math.max(MIN_SPEED_RATE, rate) : 1
 }
 
-export const formatSpeedRate = (rate: number): string => `${Number.isInteger(rate) ? rate : rate.toFixed(1)}x`
+export const formatSpeedRate = (rate: number): string => `${Number(rate.toFixed(1))}x`
