@@ -1,6 +1,7 @@
 export { canonicalEntities, isSeenOtherwise, knownOf } from './canon/lookup'
 export * from './canon/style'
 export * from './canon/update'
+export { isClose, isWide } from './checks/terms'
 export * from './continuity/placeMemory'
 export * from './continuity/references'
 export * from './continuity/world'

@@ -1,7 +1,7 @@
 import type { StageEvent } from '@/common/generation'
 import type { MotionScore } from '@/common/media'
 import type { ClipDirections } from '@/making/generation'
-import { leadsWithTravelVerb, type PlannedShot } from '@/making/script'
+import { isClose, leadsWithTravelVerb, type PlannedShot } from '@/making/script'
 import type { KeptFile } from '../deps'
 import { factsOf } from '../facts'
 import { loadReferenceImage } from '../manifest'
@@ -105,7 +105,6 @@ export async function makeTake(
   compiled.seed = (compiled.seed + earlier * SEED_STEP) >>> 0
 
   const isLtx = engine.id === LTX
-  const isClose = shot.framing === 'close' || shot.framing === 'detail'
   const travels = leadsWithTravelVerb(shot.subjectAction || shot.action, brief.language)
   const { upscale, styleLora, layoutLora } = deps.localVideoOptions
   const layout = isLtx && layoutLora && sketchOf(planned, run)?.video
@@ -122,7 +121,7 @@ export async function makeTake(
     layoutVideo: layoutVideo && { base64: layoutVideo.base64, mimeType: 'video/mp4' },
     layoutLora: layoutVideo !== null,
     attention: work.attention,
-    holdGuide: isLtx && start !== null && !voice && !speaks && isClose && !travels,
+    holdGuide: isLtx && start !== null && !voice && !speaks && isClose(shot) && !travels,
     onEvent: listener(shot, work),
   }
   const seconds = shot.quantisedSeconds

@@ -1,5 +1,5 @@
 import { fnv1aHash32 } from '@/common/hash'
-import { cameraClassOf, cameraPhrasesOf, type Shot, STILL_CAMERA } from '@/making/script'
+import { cameraClassOf, cameraPhrasesOf, isClose, type Shot, STILL_CAMERA } from '@/making/script'
 import type { Seen } from './seen'
 
 function defaultCameraMove({ travel, angle, viewpoint, framing }: Shot): string {
@@ -65,7 +65,7 @@ function cameraMoveSentence(seen: Seen): string {
 
 /** Engines that are told in plain words keep a near face only with a quiet camera. */
 export const holdsCamera = ({ speaker, lead, shot }: Seen): boolean =>
-  speaker !== null || (lead !== null && (shot.framing === 'close' || shot.framing === 'detail'))
+  speaker !== null || (lead !== null && isClose(shot))
 
 export function cameraSentence(seen: Seen): string {
   if (!holdsCamera(seen)) return cameraMoveSentence(seen)

@@ -2,6 +2,7 @@ import {
   type Entity,
   type Faces,
   facingCamera,
+  isClose,
   mustsIn,
   namedCharacters,
   placeIdOf,
@@ -131,10 +132,9 @@ export function readShot(
     kind === 'environment' ? (shot.looks?.[id] ?? things?.[moment][id]) : bodies?.[id]?.wears,
   )
   const scene = storyboard.scenes.find(({ id }) => id === shot.sceneId) ?? null
-  const isNear = shot.framing === 'close' || shot.framing === 'detail'
   // What people still hold from the pictures before is seen with their hands.
   const held = shot.entityIds
-    .flatMap((id) => (isNear ? [] : (bodies?.[id]?.holding ?? [])))
+    .flatMap((id) => (isClose(shot) ? [] : (bodies?.[id]?.holding ?? [])))
     .map((thing) => thing.replace(/^the /, ''))
     .filter((id) => byId.get(id)?.kind === 'object')
   const entities = [...new Set([...shot.entityIds, ...held])].flatMap((id) => byId.get(id) ?? [])

@@ -1,4 +1,4 @@
-import type { RoomPlan, ShotLayout } from '@/making/script'
+import { isWide, type RoomPlan, type ShotLayout } from '@/making/script'
 import type { Seen } from '../prompts/seen'
 import { distance } from './measures'
 
@@ -32,14 +32,9 @@ const AT_ONE_THING = 3
 
 /** How far people are from each other and how far they walk, for whoever makes a clip that shows them whole. */
 export function layoutLineOf({ shot, people }: Pick<Seen, 'shot' | 'people'>): string {
-  const { layout, framing } = shot
+  const { layout } = shot
   // Plans know no animals.
-  if (
-    !layout ||
-    (framing !== 'wide' && framing !== 'full') ||
-    people.some(({ animal, heads }) => animal || heads)
-  )
-    return ''
+  if (!layout || !isWide(shot) || people.some(({ animal, heads }) => animal || heads)) return ''
   const placed = people.flatMap(({ id, name }) =>
     layout.at[id] ? [{ name, pos: layout.at[id].pos, near: shot.state?.start[id]?.near }] : [],
   )

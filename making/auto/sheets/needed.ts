@@ -1,15 +1,17 @@
 import { sum } from '@/common/basics'
 import type { ImageEngine } from '@/common/generation'
-import { allShots, type Entity, placeIdOf, type Shot, type Storyboard } from '@/making/script'
+import {
+  allShots,
+  type Entity,
+  isClose,
+  isWide,
+  placeIdOf,
+  type Shot,
+  type Storyboard,
+} from '@/making/script'
 import { PACK_VIEWS, type PackView, TURNAROUND_FIGURES } from './views'
 
 type Board = Pick<Storyboard, 'entities' | 'scenes'>
-type Framed = Pick<Shot, 'framing' | 'facing'>
-
-const isTurned = ({ facing }: Framed) => facing === 'back' || facing === 'profile'
-const isWhole = ({ framing }: Framed) => framing === 'wide' || framing === 'full'
-/** Clothes are seen from the front. */
-export const showsClothes = (shot: Framed) => isWhole(shot) && !isTurned(shot)
 
 const TURNED = { camera: 'front', away: 'back', left: 'profile', right: 'profile' } as const
 
@@ -18,13 +20,12 @@ export function viewOf(entity: Entity, shot: Shot, first?: Entity | null): PackV
   const { id, kind } = entity
   if (kind === 'environment')
     return PACK_VIEWS.environment.find((view) => view === shot.viewpoint) ?? 'master'
-  const isNear = shot.framing === 'close' || shot.framing === 'detail'
-  if (kind === 'object') return isNear ? 'detail' : 'master'
+  if (kind === 'object') return isClose(shot) ? 'detail' : 'master'
   if (entity.heads) return 'master'
   const { faces } = shot.continuity.sides?.[id] ?? shot.stage.find((one) => one.id === id) ?? {}
   const facing = faces && entity !== first ? TURNED[faces] : shot.facing
   if (facing === 'back') return 'bodyBack'
-  if (isNear || shot.framing === 'medium') return facing === 'front' ? 'faceFront' : 'face34'
+  if (isClose(shot) || shot.framing === 'medium') return facing === 'front' ? 'faceFront' : 'face34'
   return facing === 'profile' ? 'bodyProfile' : 'master'
 }
 
@@ -43,7 +44,7 @@ export function neededPackViews(storyboard: Board): Map<string, Set<PackView>> {
     for (const entity of seen) add(entity, viewOf(entity, shot, first))
     const place = byId.get(placeIdOf(shot, storyboard) ?? '')
     if (place) add(place, viewOf(place, shot))
-    if (isWhole(shot) || shot.facing === 'back')
+    if (isWide(shot) || shot.facing === 'back')
       for (const person of seen) if (person.kind === 'character' && !person.heads) add(person, 'bodyFront')
   }
   return needed

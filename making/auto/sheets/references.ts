@@ -1,7 +1,7 @@
-import type { Entity } from '@/making/script'
+import { type Entity, isWide } from '@/making/script'
 import { nameWithDescriptor } from '../prompts/people'
 import type { Seen } from '../prompts/seen'
-import { showsClothes, viewOf } from './needed'
+import { viewOf } from './needed'
 import { type PackView, VIEW_LABELS } from './views'
 
 /** Tells a picture model whom or what it sees. */
@@ -63,8 +63,9 @@ export function packReferencesForShot<Sheet>(
   for (const subject of subjects)
     if (!isDetail || subject.kind !== 'character') add(subject, viewOf(subject, shot, about))
   if (place) add(place, viewOf(place, shot))
-  const isWhole = shot.framing === 'wide' || shot.framing === 'full'
-  const dressed = isWhole ? people.slice(0, showsClothes(shot) ? 1 : 0) : people
+  const isTurned = shot.facing === 'back' || shot.facing === 'profile'
+  // Clothes are seen from the front.
+  const dressed = isWide(shot) ? people.slice(0, isTurned ? 0 : 1) : people
   for (const person of dressed)
     if (person.wardrobe && !altered.includes(person)) add(person, 'bodyFront', 'clothes')
   for (const person of inPart)

@@ -1,3 +1,4 @@
+import { isClose } from '../checks/terms'
 import type { ClipEngine, Scene, Shot, Storyboard } from '../records'
 import { speakerOfShot } from '../stage/speaker'
 import { CAMERA_RESTS_S, cameraClassOf, cameraMinSeconds } from '../words/camera'
@@ -5,8 +6,7 @@ import { CAMERA_RESTS_S, cameraClassOf, cameraMinSeconds } from '../words/camera
 /** What the camera move of a shot takes; those of this machine hold still before a face. */
 function moveSeconds(shot: Shot, scene: Scene, { entities }: Storyboard, engine: ClipEngine): number {
   const isPerson = (id: string) => entities.some((entity) => entity.id === id && entity.kind === 'character')
-  const isClose = shot.framing === 'close' || shot.framing === 'detail'
-  const isFace = speakerOfShot(shot, scene) !== null || (isClose && shot.entityIds.some(isPerson))
+  const isFace = speakerOfShot(shot, scene) !== null || (isClose(shot) && shot.entityIds.some(isPerson))
   const holds = engine.local && isFace && cameraClassOf(shot.camera) !== 'push'
   return holds ? 0 : cameraMinSeconds(shot.camera)
 }
