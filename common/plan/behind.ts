@@ -1,9 +1,7 @@
-import { gainThrough, isTrackAudible, trackGain } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import { actionWith, changedAlone, type EditorAction, isHeld } from '@/common/editing'
 import { nextNumbered } from '@/common/names'
 import {
-  clipIs,
   clipsById,
   type EditorState,
   inTimeOrder,
@@ -15,16 +13,11 @@ import {
 } from '@/common/project'
 import type { Placed } from './draft'
 import type { Films } from './films'
-import { isOver, locking } from './lay'
+import { isOver } from './lay'
+import { heardAsMade, levelIn, loudnessOf } from './levels'
 import { despiteLocks, ending } from './look'
 import { removing } from './old'
 import { clipsOfPart, songsBeyond } from './parts'
-
-/** What is left of the sounds of a track; that others are heard alone for a while is no matter. */
-function levelIn({ tracks, trackControls }: EditorState, trackId: string): number {
-  const track = tracks.find(({ id }) => id === trackId)!
-  return isTrackAudible(track, tracks, trackControls, false) ? gainThrough(track, tracks, trackControls) : 0
-}
 
 /**
  * Lays the film that a plan has made behind the one in front of it, which stays as it is; answers when it begins, and what
@@ -82,6 +75,7 @@ export function filmBehind(state: EditorState, { earlier, film: was }: Films, fi
       other.name === track.name &&
       other.type === track.type &&
       isOpenTrack(other) &&
+      !other.automationKeyframes?.volume?.length &&
       levelIn(now, other.id) === levelIn(film, track.id) &&
       (isSound(track) || at < above) &&
       !other.clips.some((one) => songs.has(one) || clips.some((clip) => isOver(one, clip)))
@@ -103,27 +97,7 @@ export function filmBehind(state: EditorState, { earlier, film: was }: Films, fi
   for (const { videoClipId: clipId1, audioClipId: clipId2 } of pairs)
     add(actionWith('LINK_CLIPS', { clipId1, clipId2 }))
 
-  // They share faders: where these stood otherwise for one of them, clips are turned instead.
-  const mixed = now
-  const level = levelIn(film, own.id)
-  if (levelIn(mixed, main.id) !== level) {
-    for (const { id: trackId, muted } of now.tracks.filter(
-      (one) => one.id === main.id || one.isMainAudioTrack,
-    )) {
-      if (trackGain(now.trackControls, trackId) !== 1)
-        add(actionWith('SET_TRACK_VOLUME', { trackId, volume: 100 }))
-      if (muted) add(actionWith('UPDATE_TRACK', { trackId, updates: { muted: false } }))
-    }
-    const isOwn = new Set(own.clips.map(({ id }) => id))
-    for (const { id, clips } of mixed.tracks.filter((one) => !isSound(one)))
-      for (const clip of clips.filter((one) => clipIs(one, 'heard'))) {
-        const factor = (isOwn.has(clip.id) ? level : levelIn(mixed, id)) / (levelIn(now, id) || 1)
-        const gain = (clip.audio?.clipGain ?? 100) * factor
-        const turning = actionWith('SET_CLIP_GAIN', { clipId: clip.id, gain })
-        const held = clip.locked ? [clip] : []
-        if (factor !== 1) add(...locking(held, false), turning, ...locking(held, true))
-      }
-  }
+  add(...heardAsMade(now, loudnessOf(film), before.length > 0 ? undefined : begins))
   if (main.hidden) add(actionWith('UPDATE_TRACK', { trackId: main.id, updates: { hidden: false } }))
   return { actions, names, begins }
 }

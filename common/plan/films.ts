@@ -1,4 +1,5 @@
 import {
+  clipIs,
   type EditorState,
   inTimeOrder,
   isMainTrack,
@@ -8,8 +9,9 @@ import {
 } from '@/common/project'
 import { mayBeNewCut } from './doubt'
 import { Draft, type LoweringOptions } from './draft'
+import { gainOf, levelIn } from './levels'
 import { clearsMain } from './lower'
-import { endOfCut, isShown, mainClips } from './parts'
+import { endOfCut, isShown, mainClips, sourcesIn } from './parts'
 import { placeInFilm } from './pictures'
 import { type PlanLine, readPlan } from './read'
 
@@ -41,9 +43,34 @@ export interface Films {
   film: EditorState
 }
 
+/** Behind another film, clips are turned in place of the tracks that both share: by itself, it has these for its own. */
+function byItself(film: EditorState): EditorState {
+  const trackControls = { ...film.trackControls }
+  const used = film.tracks.filter((track) => track.clips.length > 0 || isMainTrack(track))
+  const tracks = used.map((one) => {
+    // "Music 2" is its music.
+    const name = one.name.replace(/ \d+$/, '')
+    const [first] = used.filter((other) => other.name === name || other.name.startsWith(`${name} `))
+    const track = first === one ? { ...one, name } : one
+    if (track.type === 'audio') return track
+    const gains = new Set(track.clips.flatMap((clip) => (clipIs(clip, 'heard') ? gainOf(clip) : [])))
+    const [gain = 100] = gains.size === 1 ? gains : []
+    const level = levelIn(film, track.id) * gain
+    trackControls[track.id] = { ...trackControls[track.id], volume: level || 100 }
+    const clips = track.clips.map((clip) => ({
+      ...clip,
+      ...(gain !== 100 && { audio: { ...clip.audio, clipGain: 100 } }),
+    }))
+    return { ...track, clips, gauge: 100, muted: level === 0 }
+  })
+  return { ...film, tracks, trackControls }
+}
+
+const AS_MADE = { hidden: false, muted: false, gauge: 100, automationKeyframes: undefined }
+
 /**
- * Tells the film that a plan means from the one in front of it: a new one, or the one that the same run has laid behind
- * another, or that runs have laid behind a cut of the user's and that is cut anew; null where there is but one.
+ * Tells the film that a plan means from those in front of it and behind it: a new one, or one that is cut anew, that of the
+ * same run or of the videos that it brings; null where there is but one.
  */
 export function filmsOfPlan(state: EditorState, text: string, options: LoweringOptions): Films | null {
   const withTracks = (tracks: TimelineTrack[], more: Partial<EditorState> = {}): EditorState => ({
@@ -57,31 +84,40 @@ export function filmsOfPlan(state: EditorState, text: string, options: LoweringO
   const lines = readPlan(text)
   const draft = new Draft(state, options)
   const main = state.tracks.find(isMainTrack)
-  if (main && isAnotherFilm(lines, draft, options)) {
-    const tracks = [{ ...main, clips: [], hidden: false, muted: false }]
+  if (!main) return null
+  if (isAnotherFilm(lines, draft, options)) {
+    // Only its lock is a matter of the new one, too.
+    const tracks = [{ ...main, ...AS_MADE, clips: [] }]
     return { earlier: state, film: withTracks(tracks, { trackControls: {}, linkedPairs: [], markers: [] }) }
   }
-  const made = draft.placed.flatMap(({ clip }) => (draft.isOfRuns(clip) ? clip : []))
-  const own = made.filter(({ runId }) => runId !== undefined && runId === options.runId)
-  const cut = own.length > 0 ? own : made
-  const isAnew = options.isNewCut || lines.some((line) => clearsMain(line, draft))
-  const isPart = own.length > 0 && !lines.some((line) => placeInFilm(line, draft))
-  const shots = inTimeOrder([...mainClips(state)])
-  const first = shots.find((clip) => cut.includes(clip))
-  const isOfFilm = ({ start }: TimelineClip) => start > first!.start - SAME_TIME_S
+  const shots = inTimeOrder([...main.clips])
+  const alone = (clip: TimelineClip) => withTracks([{ ...main, clips: [clip] }])
+  const isOfSources = (clip: TimelineClip) => isShown(alone(clip), draft.sources)
+  const isOfOthers = (clip: TimelineClip) => !isOfSources(clip) && sourcesIn(alone(clip)).size > 0
+  const runsWith = (fits: (clip: TimelineClip) => boolean) =>
+    new Set(shots.filter(fits).flatMap(({ runId }) => runId ?? []))
+  const own = runsWith(({ runId }) => runId === options.runId)
+  const runs = own.size > 0 ? own : runsWith(isOfSources)
+  const made = shots.filter(draft.isOfRuns)
   // Shots that somebody has worked on name no run.
+  const meant = made.filter((clip) => (clip.runId === undefined ? isOfSources(clip) : runs.has(clip.runId)))
+  const cut = meant.length > 0 ? meant : made
+  const isAnew = options.isNewCut || lines.some((line) => clearsMain(line, draft))
+  const isPart = own.size > 0 && !lines.some((line) => placeInFilm(line, draft))
+  const [first] = cut
+  if (!(isAnew || isPart) || !first) return null
+  const isOfFilm = ({ start }: TimelineClip) => start > first.start - SAME_TIME_S
+  const isUsers = (clip: TimelineClip) => clip.planName === undefined && !draft.isOfRuns(clip)
   const isOther = (clip: TimelineClip) =>
-    !isOfFilm(clip) && (clip.runId !== undefined || !draft.isOfRuns(clip))
-  if (!(isAnew || isPart) || !first || !shots.some(isOther) || !cut.every(isOfFilm)) return null
+    !isOfFilm(clip) && (clip.runId !== undefined || isUsers(clip) || isOfOthers(clip))
+  if (!shots.some(isOther)) return null
   const of = (fits: (clip: TimelineClip) => boolean, by = 0) =>
     state.tracks.map((track) => ({
       ...track,
       clips: track.clips.filter(fits).map((clip) => ({ ...clip, start: clip.start - by })),
     }))
-  const isUsed = (track: TimelineTrack) =>
-    track.clips.length > 0 || isMainTrack(track) || track.isMainAudioTrack
   return {
     earlier: withTracks(of((clip) => !isOfFilm(clip))),
-    film: withTracks(of(isOfFilm, first.start).filter(isUsed), { markers: [] }),
+    film: byItself(withTracks(of(isOfFilm, first.start), { markers: [] })),
   }
 }

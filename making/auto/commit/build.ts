@@ -1,7 +1,8 @@
 import { byId, mostOf } from '@/common/basics'
-import { actionWith, type EditorAction, listing } from '@/common/editing'
+import { actionWith, changedAlone, type EditorAction, listing } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
+import { heardAsMade } from '@/common/plan'
 import {
   clipEnd,
   clipsOfFilm,
@@ -230,6 +231,10 @@ export function buildAutoCommit(request: CommitRequest) {
     position: 0,
     isNew: true,
   })
+
+  // Somebody may have silenced the sound of their own pictures.
+  const asMade = new Map(videoClips.map(({ id }) => [id, 100]))
+  actions.push(...heardAsMade(changedAlone(baseState, actions), asMade, startS))
 
   const stills = placedShots.filter(({ id }) => assets.shots[id]!.substituted).length
   return {

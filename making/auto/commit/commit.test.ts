@@ -3,7 +3,7 @@ import { captionLanguage } from '@/common/captions'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { VIDEO_ENGINES } from '@/common/generation'
 import { lowerPlan } from '@/common/plan'
-import type { EditorState } from '@/common/project'
+import { defaultTracks, type EditorState } from '@/common/project'
 import { textOf } from '@/common/text'
 import { createSeriesBible, type Storyboard, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
@@ -110,6 +110,25 @@ test('noises take the place of a clip’s own sound, and go down under words', (
   const layout = { shots: [span(s1, 0, 4)], lines: [span(line, 1, 3)], totalSeconds: 4, warnings: [] }
   const loud = commit({ shots: { [s1]: own }, sfx, lines: { [line]: spoken(3) } }, { layout })
   expect(clipsOn(loud.after, 'Geräusche')).toEqual([[0, 2.5, 30]])
+})
+
+test('a film is heard behind pictures that somebody has silenced, and these stay silent', () => {
+  const [main, sound] = defaultTracks()
+  const clips = [clip('own', 0, 8)]
+  const { after } = commit(
+    {},
+    {},
+    project([
+      { ...main!, clips },
+      { ...sound!, muted: true },
+    ]),
+  )
+  const gains = after.tracks.map(({ name, muted, clips: [one] }) => [name, muted, one?.audio?.clipGain])
+  expect(gains).toEqual([
+    ['KI-Video', false, undefined],
+    ['Main Track', false, 0],
+    ['Audio 1', false, undefined],
+  ])
 })
 
 test('noises stay with their pictures when one of these is cut shorter', () => {

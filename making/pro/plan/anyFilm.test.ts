@@ -51,6 +51,12 @@ function anyPlan(by: Chance, file: number) {
   return { plan: [...shots, ...more], sources: [`v${file}`], voice, runId: `r${file}` }
 }
 
+/** Drawn on a track, it would go on under whatever follows. */
+const FADED = [
+  { time: 4, value: 100 },
+  { time: 6, value: 0 },
+]
+
 /** With captions, music, a narrator, a sticker and a title. */
 function cutByHand(by: Chance, more: Partial<TimelineClip> = {}): EditorState {
   const length = 6 + by.below(40) / 10
@@ -64,7 +70,10 @@ function cutByHand(by: Chance, more: Partial<TimelineClip> = {}): EditorState {
     on('Titel', 'text', text('Titel')),
     on('Untertitel', 'text', text('Guten Tag')),
     on('Stickers', 'video', clip('logo', 1, 4, { type: 'image', mediaId: 's1', ...more })),
-    track('t1', [shot('a', 0), shot('b', length / 2)], { name: 'Main Track' }),
+    {
+      ...track('t1', [shot('a', 0), shot('b', length / 2)], { name: 'Main Track' }),
+      ...(by.below(4) === 0 && { automationKeyframes: { volume: FADED } }),
+    },
     on('Music', 'audio', sound('own', length)),
     on('Voice', 'audio', sound('a1', 5, { isSpeech: true })),
     { ...on('Audio 1', 'audio'), isMainAudioTrack: true, muted: by.below(4) === 0 },
@@ -117,6 +126,8 @@ function played(film: EditorState, from: number, to: number, without: readonly s
   )
 }
 
+const idsOf = (clips: readonly TimelineClip[]) => clips.flatMap(({ mediaId }) => mediaId ?? [])
+
 /** What one film has and the other lacks, at the first moment at which they differ. */
 function difference(was: string[][], is: string[][]) {
   const i = was.findIndex((moment, at) => moment.join() !== is[at]?.join())
@@ -139,7 +150,7 @@ test.each(Object.keys(FIRST))(
       const first = await FIRST[name]!(by)
       const isEnded = mainOf(first).clips.some(({ isEnding }) => isEnding)
       const begins = endOfCut(first)
-      const songs = clipsOfPart(first, 'music').flatMap(({ mediaId }) => mediaId ?? [])
+      const songs = idsOf(clipsOfPart(first, 'music'))
       const firstOf = (film: EditorState) => [
         ...played(film, 0, begins - FADE_S),
         ...played(film, begins - FADE_S, begins - EARLY_S, songs),
@@ -165,8 +176,18 @@ test.each(Object.keys(FIRST))(
         [CLEAR, ...third],
         ['Musik: Music at 0 — "soul"', 'Spur [Main Track]: 50 %', WORDS],
       ]) {
-        const { state: anew } = await carriedOut(state, { ...wave, plan: again })
-        differences.push(...difference(firstOf(first), firstOf(anew)))
+        const [anew, alike] = await Promise.all(
+          [state, alone].map((film) => carriedOut(film, { ...wave, plan: again, replace: true })),
+        )
+        const end = Math.max(...mainOf(alike!.state).clips.map(clipEnd))
+        // A song that is replaced is remembered, and under the first film lay another one.
+        const beds = [anew, alike].flatMap((one) => clipsOfPart(one!.state, 'music'))
+        const bare = (film: EditorState, from: number, to: number) =>
+          played(film, from, to, idsOf(beds)).map((moment) => moment.sort())
+        differences.push(
+          ...difference(firstOf(first), firstOf(anew!.state)),
+          ...difference(bare(alike!.state, LATE_S, end), bare(anew!.state, begins + LATE_S, begins + end)),
+        )
       }
       if (differences.length > 0) told.push([`film ${seed}`, ...second.plan, ...differences].join('\n  '))
     }

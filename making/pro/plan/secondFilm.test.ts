@@ -94,6 +94,25 @@ test('a film behind a cut of one’s own is cut anew by itself, and what people 
 })
 
 test.each([
+  ['the same run', 'r2', false],
+  ['another run', 'r3', false],
+  ['another run, and people have worked on both', 'r3', true],
+])('a new cut of the second of two films leaves the first one: %s', async (_, runId, isByHand) => {
+  const piece = (name: string, file: number, from = 2) =>
+    `Clip [${name}]: Main Track from ${from} for 4 s — target ${file}.mp4`
+  const { state: first } = await carriedOut(filmOf(), { plan: piece('A', 1), sources: ['v1'] })
+  const second = { plan: [piece('B', 2), piece('C', 2, 20)], sources: ['v2'], runId: 'r2' }
+  const { state: both } = await carriedOut(first, second)
+  const [a, b] = mainOf(both).clips.map(({ id: clipId }) =>
+    actionWith('UPDATE_CLIP_PROPS', { clipId, props: { saturation: 20 } }),
+  )
+  const film = isByHand ? byHand(both, a!, b!) : both
+  const plan = ['clear track [Main Track]', piece('C', 2, 20)]
+  const { state } = await carriedOut(film, { ...second, plan, runId })
+  expect(shown(state)).toEqual(['Main Track: A 0–4, C 4–8'])
+})
+
+test.each([
   [[0, 1], 'its shots in turn'],
   [[1, 0], 'its shots changed round'],
   [[2, 1], 'another shot before one that stays'],
