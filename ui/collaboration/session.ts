@@ -242,7 +242,7 @@ export class CollaborationSession {
     } else {
       const isNew = !this.#isJoined
       const common = inFolder(content, this.#folder)
-      const disputed = isNew ? this.#pending : this.#disputed(common, arrived)
+      const disputed = this.#disputed(common, arrived)
       this.#pending = this.#pending.filter(
         (edit) => !disputed.includes(edit) && !arrived.has(edit.operation.id),
       )
