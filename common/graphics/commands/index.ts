@@ -52,6 +52,7 @@ export {
   copyLinkedPaths,
   isPseudoPropertyPath,
   layerForPath,
+  layerPropertyAt,
   resolveCommandProperty,
   resolveUidPath,
   textSourceProperty,

@@ -63,13 +63,16 @@ export function layerForPath(layer: GraphicLayer, path: string): GraphicLayer {
   return property ? addTextProperty(layer, property) : layer
 }
 
+export const layerPropertyAt = (layer: GraphicLayer, path: string): GraphicLeaf | null =>
+  findProperty(layerForPath(layer, path), path)
+
 /** The property that a command means, or why it can't be changed. */
 export function resolveCommandProperty(doc: GraphicDocument, params: PropertyAddress): GraphicLeaf | string {
   const verdict = checkLayer(doc, params.compId, params.layerId)
   if (verdict !== true) return verdict
   if (typeof params.path !== 'string') return REFUSALS.property
   const layer = layerIn(doc, params.compId, params.layerId)!
-  return findProperty(layerForPath(layer, params.path), params.path) ?? REFUSALS.property
+  return layerPropertyAt(layer, params.path) ?? REFUSALS.property
 }
 
 const OWN_LEAVES = new Set([KIND_LEAF, NAME_LEAF, COPY_LEAF])

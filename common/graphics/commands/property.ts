@@ -14,7 +14,7 @@ import { REFUSALS } from './guards'
 import {
   isPseudoPropertyPath,
   isSelectorKindPath,
-  resolveCommandProperty,
+  layerPropertyAt,
   staticValueAt,
   writePropertyWithCopies,
 } from './properties'
@@ -77,9 +77,8 @@ const setProperty = propertyCommand<AtTime & { value: GraphicValue }>({
     (isOptionalFiniteNumber(params.t) &&
       isValidValue(doc, params as PropertyOfLayer, leaf, params.value) &&
       isKeyIdUsable(doc, view, leaf, params)),
-  change(layer, { compId, layerId, path, value, t, keyId }, { doc, comp, view }) {
-    const leaf = resolveCommandProperty(doc, { compId, layerId, path })
-    if (typeof leaf === 'string') return layer
+  change(layer, { path, value, t, keyId }, { comp, view }) {
+    const leaf = layerPropertyAt(layer, path)!
     // Nothing is written into a layer only to hold what it shows anyway.
     if (!findProperty(layer, path) && leaf.keys.length === 0 && valuesEqual(leaf.value, value)) return layer
     if (isPseudoPropertyPath(path))
@@ -123,11 +122,9 @@ const setKeyValues = propertyCommand<{ values: Readonly<Record<string, GraphicVa
   id: 'prop.setKeyValues',
   label: 'Keyframe-Werte setzen',
   needs: (leaf, params, { doc }) => checkKeyValues(doc, params as PropertyOfLayer, leaf, params.values),
-  change(layer, { compId, layerId, path, values }, { doc }) {
-    const leaf = resolveCommandProperty(doc, { compId, layerId, path })
-    if (typeof leaf === 'string') return layer
+  change(layer, { path, values }) {
     // Keys of copies have ids of their own; they belong together by their place.
-    const byPlace = withResolvedRovingTimes(leaf).keys.map(({ id }) => values[id])
+    const byPlace = withResolvedRovingTimes(layerPropertyAt(layer, path)!).keys.map(({ id }) => values[id])
     return writePropertyWithCopies(layer, path, (old) => {
       const still = withResolvedRovingTimes(old)
       let changed = false

@@ -12,7 +12,7 @@ const isBetween = (value: unknown, min: number, max: number) =>
 
 type Check = (value: unknown) => boolean
 
-const SETTINGS: Readonly<Record<string, Check>> = {
+const SETTINGS = {
   width: isSide,
   height: isSide,
   pixelAspect: (value) => isBetween(value, 0.01, 100),
@@ -31,19 +31,9 @@ const SETTINGS: Readonly<Record<string, Check>> = {
     isBetween(value.shutterAngle, 0, 720) &&
     isBetween(value.shutterPhase, -360, 360) &&
     isBetween(value.samples, 2, 64),
-  name: isFilledText,
-}
+} satisfies Record<string, Check>
 
-export const COMP_FIELDS = [
-  'width',
-  'height',
-  'pixelAspect',
-  'fps',
-  'duration',
-  'background',
-  'workArea',
-  'motionBlur',
-] as const
+export const COMP_FIELDS = Object.keys(SETTINGS) as (keyof typeof SETTINGS)[]
 
 const REQUIRED = ['width', 'height', 'fps', 'duration', 'background']
 
@@ -52,7 +42,9 @@ export const INVALID_SETTINGS = 'Ungültige Einstellungen'
 type Given = Readonly<Record<string, unknown>>
 
 export const areCompSettingsValid = (params: Given): boolean =>
-  Object.entries(SETTINGS).every(([field, isValid]) => params[field] === undefined || isValid(params[field]))
+  Object.entries<Check>({ ...SETTINGS, name: isFilledText }).every(
+    ([field, isValid]) => params[field] === undefined || isValid(params[field]),
+  )
 
 export const isNewComp = (params: Given | null | undefined): boolean =>
   isRecord(params) && REQUIRED.every((field) => params[field] !== undefined) && areCompSettingsValid(params)

@@ -1,13 +1,12 @@
 import { isPrimitiveKind } from '../evaluate/primitives'
 import { isPathValue } from '../keys/morph'
 import { propertyValueAt } from '../keys/value'
-import { findProperty } from '../model/tree'
-import type { BezierPath, GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
+import type { BezierPath, GraphicLayer, GraphicValue } from '../model/types'
 import { pathHalfExtent } from '../path/extent'
 import { withPoints } from '../path/segments'
 import type { ShapeItemKind } from '../shapes/kinds'
 import { type ShapeOutlineItem, shapeContentsOutline } from '../shapes/legacy'
-import { layerForPath } from './properties'
+import { layerPropertyAt } from './properties'
 
 /** What a drag at a shape's frame changes. */
 interface ShapeBox {
@@ -55,9 +54,6 @@ export function shapeHandleTargets(layer: GraphicLayer) {
     trim: pathOf('trim'),
   }
 }
-
-export const layerPropertyAt = (layer: GraphicLayer, path: string): GraphicLeaf | null =>
-  findProperty(layerForPath(layer, path), path)
 
 export function layerValueAt(layer: GraphicLayer, path: string, t: number): GraphicValue | null {
   const leaf = layerPropertyAt(layer, path)
