@@ -10,10 +10,6 @@ const BLUE = '0 0 0 0 0  0 0 0 0 0  0 0 1 0 0  0 0 0 1 0'
 
 type Spec<Kind> = Extract<TransitionFilterSpec, { kind: Kind }>
 
-const Smear = ({ stdDeviation }: Spec<'blur'>) => (
-  <feGaussianBlur in="SourceGraphic" stdDeviation={stdDeviation.join(' ')} />
-)
-
 const Channels = ({ dx, dy }: Spec<'rgb'>) => (
   <>
     <feColorMatrix in="SourceGraphic" type="matrix" values={RED} result="r" />
@@ -68,7 +64,7 @@ export function TransitionFilterDefs({ spec }: { spec?: TransitionFilterSpec | n
   return (
     <svg aria-hidden="true" width="0" height="0" className="absolute" data-transition-filter={spec.kind}>
       <filter id={spec.id} x="-10%" y="-10%" width="120%" height="120%" colorInterpolationFilters="sRGB">
-        {spec.kind === 'blur' && <Smear {...spec} />}
+        {spec.kind === 'blur' && <feGaussianBlur stdDeviation={spec.stdDeviation.join(' ')} />}
         {spec.kind === 'rgb' && <Channels {...spec} />}
         {spec.kind === 'bands' && <Bands {...spec} />}
         {spec.kind === 'blocks' && <Blocks {...spec} />}
