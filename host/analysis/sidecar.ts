@@ -24,36 +24,33 @@ export const engineEnvironment = (): NodeJS.ProcessEnv => ({
   VDM2_NODE: process.execPath,
 })
 
-let sidecar: Sidecar | undefined
+const sidecar = new Sidecar({
+  tag: '[vdm2]',
+  command: async () => {
+    await ensureDirs()
+    return {
+      program: await venvPython(),
+      args: ['-X', 'utf8', '-u', '-m', 'vdm2_engine'],
+      cwd: enginesFolder(),
+      env: engineEnvironment(),
+    }
+  },
+  onAbort: { tellsEngine: true, waitsMs: CANCEL_GRACE_MS },
+  stallMs: STALL_TIMEOUT_MS,
+  longestLine: 8 * 1024 ** 2,
+  words: {
+    notStarted: (message) => `VDM2 engine failed to start: ${message}`,
+    ended: (wasReady, reason, log) =>
+      `VDM2 engine ${wasReady ? 'exited unexpectedly' : 'could not start'} (${reason}). Last log:\n${log(800)}`,
+    notReady: (seconds, log) => `VDM2 engine did not signal ready within ${seconds}s. Log:\n${log(800)}`,
+    stalled: ({ command, stage, minutes }, log) =>
+      `VDM2 stage "${stage ?? command}" stopped responding — no output for ${minutes} minutes. The engine was restarted. Last log:\n${log(600)}`,
+    notRunning: 'VDM2 engine is not running',
+    aborted: 'Aborted',
+    engineError: 'VDM2 engine error',
+    signal: 'signal',
+    exitCode: 'exit code',
+  },
+})
 
-export function getSidecar(): Sidecar {
-  sidecar ??= new Sidecar({
-    tag: '[vdm2]',
-    command: async () => {
-      await ensureDirs()
-      return {
-        program: await venvPython(),
-        args: ['-X', 'utf8', '-u', '-m', 'vdm2_engine'],
-        cwd: enginesFolder(),
-        env: engineEnvironment(),
-      }
-    },
-    onAbort: { tellsEngine: true, waitsMs: CANCEL_GRACE_MS },
-    stallMs: STALL_TIMEOUT_MS,
-    longestLine: 8 * 1024 ** 2,
-    words: {
-      notStarted: (message) => `VDM2 engine failed to start: ${message}`,
-      ended: (wasReady, reason, log) =>
-        `VDM2 engine ${wasReady ? 'exited unexpectedly' : 'could not start'} (${reason}). Last log:\n${log(800)}`,
-      notReady: (seconds, log) => `VDM2 engine did not signal ready within ${seconds}s. Log:\n${log(800)}`,
-      stalled: ({ command, stage, minutes }, log) =>
-        `VDM2 stage "${stage ?? command}" stopped responding — no output for ${minutes} minutes. The engine was restarted. Last log:\n${log(600)}`,
-      notRunning: 'VDM2 engine is not running',
-      aborted: 'Aborted',
-      engineError: 'VDM2 engine error',
-      signal: 'signal',
-      exitCode: 'exit code',
-    },
-  })
-  return sidecar
-}
+export const getSidecar = () => sidecar

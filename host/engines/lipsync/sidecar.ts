@@ -21,44 +21,39 @@ const engineEnv = (): NodeJS.ProcessEnv => ({
   PYTORCH_CUDA_ALLOC_CONF: 'expandable_segments:True',
 })
 
-let sidecar: Sidecar | undefined
+const sidecar = new Sidecar({
+  tag: '[lipsync]',
+  command: async () => {
+    await ensureDirs()
+    return {
+      program: (await status()).pythonPath || 'python3',
+      args: ['-X', 'utf8', '-u', '-m', 'lipsync_engine'],
+      cwd: engineParent(),
+      env: engineEnv(),
+    }
+  },
+  onAbort: { tellsEngine: true },
+  deadCode: 'EDEAD',
+  startAbortCode: 'EABORT',
+  logEntries: 300,
+  longestLine: 4 * 1024 ** 2,
+  words: {
+    notStarted: (message) => `Lippensynchronisation konnte nicht gestartet werden: ${message}`,
+    ended: (wasReady, reason, log) =>
+      `Die Lippensynchronisation ${wasReady ? 'ist abgestürzt' : 'konnte nicht starten'} (${reason}).\n${log(600)}`,
+    notReady: (seconds, log) =>
+      `Die Lippensynchronisation meldete sich nicht innerhalb von ${seconds}s.\n${log(600)}`,
+    stalled: ({ minutes, command }, log) =>
+      `Die Lippensynchronisation antwortet seit ${minutes} Minuten nicht ("${command}") und wurde neu gestartet.\n${log(400)}`,
+    notRunning: 'Die Lippensynchronisation läuft nicht.',
+    aborted: 'Abgebrochen',
+    engineError: 'Fehler der Lippensynchronisation',
+    signal: 'Signal',
+    exitCode: 'Code',
+  },
+})
 
 /** The one lip-sync engine of this host; its models stay loaded between clips. */
-export function getLipSyncSidecar(): Sidecar {
-  sidecar ??= new Sidecar({
-    tag: '[lipsync]',
-    command: async () => {
-      await ensureDirs()
-      return {
-        program: (await status()).pythonPath || 'python3',
-        args: ['-X', 'utf8', '-u', '-m', 'lipsync_engine'],
-        cwd: engineParent(),
-        env: engineEnv(),
-      }
-    },
-    onAbort: { tellsEngine: true },
-    deadCode: 'EDEAD',
-    startAbortCode: 'EABORT',
-    logEntries: 300,
-    longestLine: 4 * 1024 ** 2,
-    words: {
-      notStarted: (message) => `Lippensynchronisation konnte nicht gestartet werden: ${message}`,
-      ended: (wasReady, reason, log) =>
-        `Die Lippensynchronisation ${wasReady ? 'ist abgestürzt' : 'konnte nicht starten'} (${reason}).\n${log(600)}`,
-      notReady: (seconds, log) =>
-        `Die Lippensynchronisation meldete sich nicht innerhalb von ${seconds}s.\n${log(600)}`,
-      stalled: ({ minutes, command }, log) =>
-        `Die Lippensynchronisation antwortet seit ${minutes} Minuten nicht ("${command}") und wurde neu gestartet.\n${log(400)}`,
-      notRunning: 'Die Lippensynchronisation läuft nicht.',
-      aborted: 'Abgebrochen',
-      engineError: 'Fehler der Lippensynchronisation',
-      signal: 'Signal',
-      exitCode: 'Code',
-    },
-  })
-  return sidecar
-}
+export const getLipSyncSidecar = () => sidecar
 
-export const stopLipSync = async () => {
-  await sidecar?.stop().catch(() => {})
-}
+export const stopLipSync = () => sidecar.stop().catch(() => {})
