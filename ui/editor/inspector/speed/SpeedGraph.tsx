@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, type SVGProps, useEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { SpeedCurve, SpeedPoint } from '@/common/project'
 import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
@@ -166,6 +166,12 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
   })
   const bottom = HEIGHT - MARGIN.bottom
   const right = MARGIN.left + plotWidth
+  const levelLine = (rate: number, look: SVGProps<SVGLineElement>) => (
+    <line x1={MARGIN.left} x2={right} y1={yOf(rate)} y2={yOf(rate)} {...look} />
+  )
+  const uprightLine = (t: number, look: SVGProps<SVGLineElement>) => (
+    <line x1={xOf(t)} x2={xOf(t)} y1={MARGIN.top} y2={bottom} {...look} />
+  )
   const speedLabel = ({ t, v }: SpeedPoint, className: string) => (
     <text x={clamp(xOf(t), MARGIN.left + 30, right - 30)} y={12} textAnchor="middle" className={className}>
       {formatSpeedRate(v)}
@@ -188,13 +194,7 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
     >
       {RATE_LINES.map(([rate, label]) => (
         <g key={rate}>
-          <line
-            x1={MARGIN.left}
-            x2={right}
-            y1={yOf(rate)}
-            y2={yOf(rate)}
-            className={label === 'major' ? 'stroke-text/15' : 'stroke-text/7'}
-          />
+          {levelLine(rate, { className: label === 'major' ? 'stroke-text/15' : 'stroke-text/7' })}
           {label && (
             <text x={MARGIN.left - 12} y={yOf(rate) + 3} textAnchor="end" className="fill-muted">
               {rate}x
@@ -204,7 +204,7 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
       ))}
       {ticksOf(view, length, plotWidth).map(({ t, label }) => (
         <g key={t}>
-          <line x1={xOf(t)} x2={xOf(t)} y1={MARGIN.top} y2={bottom} className="stroke-text/10" />
+          {uprightLine(t, { className: 'stroke-text/10' })}
           <text
             x={clamp(xOf(t), MARGIN.left + 8, right - 8)}
             y={HEIGHT - 8}
@@ -215,14 +215,7 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
           </text>
         </g>
       ))}
-      <line
-        x1={MARGIN.left}
-        x2={right}
-        y1={yOf(1)}
-        y2={yOf(1)}
-        className="stroke-accent/30"
-        strokeDasharray="4 4"
-      />
+      {levelLine(1, { className: 'stroke-accent/30', strokeDasharray: '4 4' })}
       <polygon
         points={`${MARGIN.left},${bottom} ${line.join(' ')} ${right},${bottom}`}
         className="fill-accent/10"
@@ -230,14 +223,7 @@ export function SpeedGraph({ curve, length, view, onView, selected, onSelect, on
       <polyline points={line.join(' ')} className="fill-none stroke-accent" strokeWidth={2} />
       {cursor !== null && !reading && cursor >= view.t0 && cursor <= view.t1 && (
         <g className="pointer-events-none">
-          <line
-            x1={xOf(cursor)}
-            x2={xOf(cursor)}
-            y1={MARGIN.top}
-            y2={bottom}
-            className="stroke-text/40"
-            strokeDasharray="2 2"
-          />
+          {uprightLine(cursor, { className: 'stroke-text/40', strokeDasharray: '2 2' })}
           {speedLabel({ t: cursor, v: speedCurveValueAt(curve, cursor) }, 'fill-text')}
         </g>
       )}
