@@ -27,6 +27,22 @@ export function hasAnswer({ id, role }: OpenCard, { want }: Reading): boolean {
   return role !== 'auto_gate' && (ANSWERS.includes(want) || (want === 'answer' && role === 'auto_blocked'))
 }
 
+/**
+ * Whoever wants a plan otherwise, only a part of it, or something in its place has refused that one, and means nothing else
+ * that waits or works.
+ */
+export function besidePlan<Read extends Reading | null | undefined>(
+  chat: Chat,
+  chatId: string,
+  card: OpenCard | null,
+  reading: Read,
+): Read {
+  const isOther = reading?.when === 'instead' || reading?.want === 'reorder'
+  if (!isOther || card?.role !== 'review_plan' || hasAnswer(card, reading)) return reading
+  chat.changeMessage(chatId, card.id, (now) => ({ ...now, decision: 'discarded' }) as ChatMessage)
+  return { ...reading, want: reading.want === 'reorder' ? 'edit' : reading.want, when: null }
+}
+
 const MOST_CHARS = 160
 const STILL_WAITS = 'Das wartet noch auf deine Antwort: Schreib „ja“ oder „nein“.'
 

@@ -9,6 +9,8 @@ import {
   subscribeChatQueue,
 } from '../queue'
 import { busyOf, subscribeBusy } from './busy'
+import type { OpenCard } from './cardInView'
+import { besidePlan } from './cards'
 import type { Chat } from './chat'
 import { nowOf, roomOf } from './room'
 import { besideRequest, besideRun, type Listener, listenerIn } from './situation'
@@ -63,11 +65,13 @@ export async function readWaiting(
     sayAlso,
     tellPc,
     answers,
+    card,
   }: {
     sayAlso(reading: Reading): void
     tellPc(chatId: string, text: string, reading: Reading): boolean
     /** Whether it answers the card that was in view. */
     answers(reading: Reading): boolean
+    card: OpenCard | null
   },
 ): Promise<boolean> {
   const isWaiting = () => queuedChatMessages(nowOf(chatId)).some((one) => one.id === id)
@@ -80,10 +84,13 @@ export async function readWaiting(
   // The run may wait for just this answer.
   const isLate = situation.place === 'asked' && !(await untilStopped(asked, AbortSignal.timeout(SOON_MS)))
   if (isLate && isWaiting()) chat.say(nowOf(chatId), notice(NOT_READ_YET))
-  const reading = await asked
+  const read = await asked
   stopLooking()
-  if (!reading && isWaiting()) changeQueuedChatMessage(id, { reading })
-  if (!reading) return false
+  const reading = isWaiting() ? besidePlan(chat, nowOf(chatId), card, read) : null
+  if (!reading) {
+    changeQueuedChatMessage(id, { reading })
+    return false
+  }
   // Who stops, changes or urges a request that is on its way means what it begins.
   const meansRun = listener !== null || reading.when === 'instead' || MEANS_RUN.includes(reading.want)
   if (!listener && meansRun) await untilBegun(chatId)

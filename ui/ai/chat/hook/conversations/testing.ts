@@ -90,6 +90,7 @@ export const READS: typeof ANSWERS = {
   'nimm den bernd': { want: 'answer', choice: 'Bernd' },
   'stopp, lieber einen Film über Haie': { want: 'film', about: 'Haie', when: 'instead' },
   'doch kürzer': { want: 'reorder' },
+  'Plane: nur ein Titel': { want: 'reorder' },
   'hoer jetzt auf': { want: 'stop' },
   'nee lass ma': { want: 'decline' },
   'na gut': { want: 'accept' },
