@@ -136,11 +136,11 @@ export function disputedInPlace(edit: Change, theirs: Change): string | undefine
 /** Whether an edit was made on another one that isn't there, and means nothing without it. */
 export function isBaseless(edit: Change, lost: Change): boolean {
   const before = clipChanges(lost)
-  const tracks = new Map(trackChanges(lost.inside?.compositions))
-  const own = edit.inside?.compositions
-  const gone = Object.values(own?.inside ?? {}).flatMap(({ inside }) => inside?.tracks?.removed ?? [])
-  const isOnTrack = trackChanges(own).some(([id]) => 'to' in (tracks.get(id) ?? {}))
-  if (isOnTrack || gone.some((id) => tracks.has(id))) return true
+  const tracks = new Set(trackChanges(lost.inside?.compositions).map(([id]) => id))
+  const gone = Object.values(edit.inside?.compositions?.inside ?? {}).flatMap(
+    ({ inside }) => inside?.tracks?.removed ?? [],
+  )
+  if (gone.some((id) => tracks.has(id))) return true
   return [...clipChanges(edit)].some(([id, change]) => {
     const was = before.get(id)
     // Times and lengths are told as they were by then.

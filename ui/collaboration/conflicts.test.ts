@@ -234,6 +234,17 @@ test('who goes on working before answering keeps that, and has the same film as 
   expect(clips(ada)[1]!.props?.opacity).toBe(70)
 })
 
+test('a clip on a track that was made in an edit which waits for an answer waits with it', async () => {
+  const { ada, ben } = await withoutNews()
+  ben.editor.apply([{ type: 'ADD_TRACK', payload: { track: track('up', []) } }, move('a', 60)])
+  await wait(60)
+  const payload = { trackId: 'up', clip: clip('new', 1, 2) }
+  ben.editor.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload })
+  await keepOwn(ben)
+  await vi.waitFor(() => expect(layout(ada.editor.getState(), 'up')).toBe('new 1–3'), { timeout: 60_000 })
+  await agree(ada, ben)
+})
+
 test('a clip that comes back with the answer lies beside what has taken its place meanwhile', async () => {
   const { ada, ben } = await withoutNews()
   ben.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'a' } })
