@@ -138,6 +138,10 @@ export const lightSweep = look('light-sweep', 'Lichtstreif', 'atmosphere', {
   },
 })
 
+const lit = (inset: string, background: string, opacity: number, transform: string) => (
+  <Sheet inset={inset} style={{ background, opacity, transform, mixBlendMode: 'screen' }} />
+)
+
 export const lightLeak = look('light-leak', 'Lichtleck', 'atmosphere', {
   defaults: { intensity: 0.8, sweepSpeed: 2, flareRate: 0.25, color: '#ff9933' },
   draw(params, { t }) {
@@ -147,17 +151,8 @@ export const lightLeak = look('light-leak', 'Lichtleck', 'atmosphere', {
     const color = (alpha: number) => tint(params.color, alpha * i, 'ff9933')
     const leak = (inset: string, angle: number, stops: string, way: number, phase: number, ramp: number) => {
       const wave = 0.5 - 0.5 * Math.cos(2 * Math.PI * phase)
-      return (
-        <Sheet
-          inset={inset}
-          style={{
-            background: `linear-gradient(${angle}deg, ${stops})`,
-            transform: `translateX(${way * (-40 + 80 * wave)}%) rotate(${way * (-5 + 10 * wave)}deg)`,
-            opacity: edgeRamp(phase, ramp),
-            mixBlendMode: 'screen',
-          }}
-        />
-      )
+      const move = `translateX(${way * (-40 + 80 * wave)}%) rotate(${way * (-5 + 10 * wave)}deg)`
+      return lit(inset, `linear-gradient(${angle}deg, ${stops})`, edgeRamp(phase, ramp), move)
     }
     const corner = cosineWave(t, 0.8 * main)
     const flare = rate > 0 ? (phaseOf(t, 3 / rate) - 0.85) / 0.15 : -1
@@ -181,26 +176,19 @@ export const lightLeak = look('light-leak', 'Lichtleck', 'atmosphere', {
           phaseOf(t + 0.3 * main, second),
           0.2,
         )}
-        <Sheet
-          inset="-20% -20% 60% 60%"
-          style={{
-            background: `radial-gradient(ellipse, ${tint('#ffcc66', 0.4 * i)}, transparent 70%)`,
-            opacity: (0.4 + 0.3 * corner) * i,
-            transform: `scale(${1 + 0.1 * corner})`,
-            mixBlendMode: 'screen',
-          }}
-        />
-        {flare >= 0 && (
-          <Sheet
-            inset="10% 0 10% 20%"
-            style={{
-              background: `radial-gradient(ellipse at 30% 30%, ${tint('#ffffff', 0.4 * i)}, transparent 50%)`,
-              opacity: flareOpacity,
-              transform: `scale(${1 + 0.2 * flare})`,
-              mixBlendMode: 'screen',
-            }}
-          />
+        {lit(
+          '-20% -20% 60% 60%',
+          `radial-gradient(ellipse, ${tint('#ffcc66', 0.4 * i)}, transparent 70%)`,
+          (0.4 + 0.3 * corner) * i,
+          `scale(${1 + 0.1 * corner})`,
         )}
+        {flare >= 0 &&
+          lit(
+            '10% 0 10% 20%',
+            `radial-gradient(ellipse at 30% 30%, ${tint('#ffffff', 0.4 * i)}, transparent 50%)`,
+            flareOpacity,
+            `scale(${1 + 0.2 * flare})`,
+          )}
       </>
     )
   },
