@@ -11,6 +11,7 @@ import { mayBeNewCut } from './doubt'
 import { Draft, type LoweringOptions } from './draft'
 import { gainOf, levelIn } from './levels'
 import { clearsMain } from './lower'
+import { removing } from './old'
 import { endOfCut, isShown, mainClips, sourcesIn } from './parts'
 import { placeInFilm } from './pictures'
 import { type PlanLine, readPlan } from './read'
@@ -68,56 +69,92 @@ function byItself(film: EditorState): EditorState {
 
 const AS_MADE = { hidden: false, muted: false, gauge: 100, automationKeyframes: undefined }
 
-/**
- * Tells the film that a plan means from those in front of it and behind it: a new one, or one that is cut anew, that of the
- * same run or of the videos that it brings; null where there is but one.
- */
-export function filmsOfPlan(state: EditorState, text: string, options: LoweringOptions): Films | null {
-  const withTracks = (tracks: TimelineTrack[], more: Partial<EditorState> = {}): EditorState => ({
-    ...state,
-    ...more,
-    tracks,
-    compositions: state.compositions.map((one) =>
-      one.id === state.activeCompositionId ? { ...one, tracks } : one,
-    ),
-  })
-  const lines = readPlan(text)
-  const draft = new Draft(state, options)
-  const main = state.tracks.find(isMainTrack)
-  if (!main) return null
-  if (isAnotherFilm(lines, draft, options)) {
-    // Only its lock is a matter of the new one, too.
-    const tracks = [{ ...main, ...AS_MADE, clips: [] }]
-    return { earlier: state, film: withTracks(tracks, { trackControls: {}, linkedPairs: [], markers: [] }) }
-  }
-  const shots = inTimeOrder([...main.clips])
-  const alone = (clip: TimelineClip) => withTracks([{ ...main, clips: [clip] }])
-  const isOfSources = (clip: TimelineClip) => isShown(alone(clip), draft.sources)
+const withTracks = (
+  state: EditorState,
+  tracks: TimelineTrack[],
+  more: Partial<EditorState> = {},
+): EditorState => ({
+  ...state,
+  ...more,
+  tracks,
+  compositions: state.compositions.map((one) =>
+    one.id === state.activeCompositionId ? { ...one, tracks } : one,
+  ),
+})
+
+/** A project of its own for another film. Only the lock of the main track is a matter of both. */
+export const emptyFilm = (state: EditorState, main = state.tracks.find(isMainTrack)!): EditorState =>
+  withTracks(state, [{ ...main, ...AS_MADE, clips: [] }], { trackControls: {}, linkedPairs: [], markers: [] })
+
+/** Some of a project's clips, so many seconds earlier. */
+const clipsWhere = (
+  state: EditorState,
+  fits: (clip: TimelineClip) => boolean,
+  by = 0,
+  more: Partial<EditorState> = {},
+) =>
+  withTracks(
+    state,
+    state.tracks.map((track) => ({
+      ...track,
+      clips: track.clips.filter(fits).map((clip) => ({ ...clip, start: clip.start - by })),
+    })),
+    more,
+  )
+
+/** Where the film lies that a plan changes: that of the same run or of the videos that it brings, else all that runs have laid. */
+function placeOfFilm(lines: readonly PlanLine[], draft: Draft, { runId, isNewCut }: LoweringOptions) {
+  const { state, sources } = draft
+  const shots = inTimeOrder([...mainClips(state)])
+  const alone = (clip: TimelineClip) => clipsWhere(state, (one) => one === clip)
+  const isOfSources = (clip: TimelineClip) => isShown(alone(clip), sources)
   const isOfOthers = (clip: TimelineClip) => !isOfSources(clip) && sourcesIn(alone(clip)).size > 0
   const runsWith = (fits: (clip: TimelineClip) => boolean) =>
-    new Set(shots.filter(fits).flatMap(({ runId }) => runId ?? []))
-  const own = runsWith(({ runId }) => runId === options.runId)
+    new Set(shots.filter(fits).flatMap((clip) => clip.runId ?? []))
+  const own = runsWith((clip) => clip.runId === runId)
+  const isAnew = isNewCut || lines.some((line) => clearsMain(line, draft))
+  const isPart = own.size > 0 && !lines.some((line) => placeInFilm(line, draft))
   const runs = own.size > 0 ? own : runsWith(isOfSources)
   const made = shots.filter(draft.isOfRuns)
   // Shots that somebody has worked on name no run.
   const meant = made.filter((clip) => (clip.runId === undefined ? isOfSources(clip) : runs.has(clip.runId)))
-  const cut = meant.length > 0 ? meant : made
-  const isAnew = options.isNewCut || lines.some((line) => clearsMain(line, draft))
-  const isPart = own.size > 0 && !lines.some((line) => placeInFilm(line, draft))
-  const [first] = cut
+  const [first] = meant.length > 0 ? meant : made
   if (!(isAnew || isPart) || !first) return null
-  const isOfFilm = ({ start }: TimelineClip) => start > first.start - SAME_TIME_S
   const isUsers = (clip: TimelineClip) => clip.planName === undefined && !draft.isOfRuns(clip)
-  const isOther = (clip: TimelineClip) =>
-    !isOfFilm(clip) && (clip.runId !== undefined || isUsers(clip) || isOfOthers(clip))
-  if (!shots.some(isOther)) return null
-  const of = (fits: (clip: TimelineClip) => boolean, by = 0) =>
-    state.tracks.map((track) => ({
-      ...track,
-      clips: track.clips.filter(fits).map((clip) => ({ ...clip, start: clip.start - by })),
-    }))
+  const isInFront = (clip: TimelineClip) =>
+    clip.start < first.start - SAME_TIME_S && (clip.runId !== undefined || isUsers(clip) || isOfOthers(clip))
+  const last = meant.at(-1)
+  const next = last && made.find((clip) => clip.start > last.start && isOfOthers(clip))
+  return { begins: shots.some(isInFront) ? first.start : 0, ends: next?.start }
+}
+
+/**
+ * Tells the film that a plan means from the one in front of it: a new one, or one that is cut anew; null where there is but
+ * one.
+ */
+export function filmsOfPlan(state: EditorState, text: string, options: LoweringOptions): Films | null {
+  const lines = readPlan(text)
+  const draft = new Draft(state, options)
+  const main = state.tracks.find(isMainTrack)
+  if (main && isAnotherFilm(lines, draft, options)) return { earlier: state, film: emptyFilm(state, main) }
+  const begins = placeOfFilm(lines, draft, options)?.begins
+  if (!begins) return null
+  const isOfFilm = ({ start }: TimelineClip) => start > begins - SAME_TIME_S
   return {
-    earlier: withTracks(of((clip) => !isOfFilm(clip))),
-    film: byItself(withTracks(of(isOfFilm, first.start), { markers: [] })),
+    earlier: clipsWhere(state, (clip) => !isOfFilm(clip)),
+    film: byItself(clipsWhere(state, isOfFilm, begins, { markers: [] })),
+  }
+}
+
+/** A film that follows the one that a plan changes, at its own time; `taking` takes it out of the project. */
+export function filmAfterPlan(state: EditorState, text: string, options: LoweringOptions) {
+  const lines = readPlan(text)
+  const draft = new Draft(state, options)
+  const ends = isAnotherFilm(lines, draft, options) ? undefined : placeOfFilm(lines, draft, options)?.ends
+  if (ends === undefined) return null
+  const placed = draft.placed.filter(({ clip, track }) => !track.locked && clip.start > ends - SAME_TIME_S)
+  return {
+    taking: removing(placed),
+    later: clipsWhere(state, (clip) => placed.some((one) => one.clip === clip), ends),
   }
 }

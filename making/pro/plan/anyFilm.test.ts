@@ -189,6 +189,16 @@ test.each(Object.keys(FIRST))(
           ...difference(bare(alike!.state, LATE_S, end), bare(anew!.state, begins + LATE_S, begins + end)),
         )
       }
+      // The first one is cut anew from its own video, in another run.
+      if (name === 'a film of a run') {
+        const { plan: third, ...wave } = anyPlan(by, 1)
+        const { state: anew } = await carriedOut(state, { ...wave, plan: [CLEAR, ...third], runId: 'r3' })
+        const { start } = mainOf(anew).clips.find(({ mediaId }) => mediaId === 'v2')!
+        const others = isSung ? [] : idsOf([state, anew].flatMap((film) => clipsOfPart(film, 'music')))
+        const secondOf = (film: EditorState, from: number) =>
+          played(film, from + LATE_S, from + length - FADE_S, others)
+        differences.push(...difference(secondOf(state, begins), secondOf(anew, start)))
+      }
       if (differences.length > 0) told.push([`film ${seed}`, ...second.plan, ...differences].join('\n  '))
     }
     if (process.env.FILMS) console.log(`${told.length} of ${FILMS}\n${told.join('\n')}`)

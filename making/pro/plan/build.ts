@@ -1,6 +1,8 @@
-import { type EditorAction, mixerRequestActions } from '@/common/editing'
+import { type EditorAction, mixerRequestActions, trackByPlanName } from '@/common/editing'
 import {
+  emptyFilm,
   faultsOf,
+  filmAfterPlan,
   filmBehind,
   filmsOfPlan,
   laidBehind,
@@ -38,23 +40,28 @@ export interface Prepared {
   runId: string
 }
 
-export type Lowered = ReturnType<typeof lowered>
+export type Lowered = ReturnType<typeof loweredAlone>
 
 interface Extras {
   sounds: FoundSounds
   graphics: DrawnGraphics | null
 }
 
-/** What the plan alone makes of a film. What an earlier one gave comes again where it says nothing of it. */
-export function lowered(state: EditorState, { text, media, sources, narration, ...agreed }: Prepared) {
+const optionsOf = ({ sources, narration, ...agreed }: Prepared) => ({
+  ...agreed,
+  sources: sources.map(({ id }) => id),
+  narration: narration?.id,
+  placesInFormat: world.editor.placesInFormat,
+})
+
+const afterPlan = (state: EditorState, prepared: Prepared) =>
+  filmAfterPlan(state, prepared.text, optionsOf(prepared))
+
+function loweredAlone(state: EditorState, prepared: Prepared) {
+  const { text, media, sources } = prepared
   const listing = [...listed(state, media), ...frameActions(state, sources)]
   const whole = reduced(state, listing)
-  const options = {
-    sources: sources.map(({ id }) => id),
-    narration: narration?.id,
-    placesInFormat: world.editor.placesInFormat,
-    ...agreed,
-  }
+  const options = optionsOf(prepared)
   // A plan for another film knows nothing of the one in front of it.
   const films = filmsOfPlan(whole, text, options)
   const { film, earlier } = films ?? { film: whole }
@@ -91,16 +98,38 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
   }
 }
 
+/** What the plan alone makes of a film. What an earlier one gave comes again where it says nothing of it. */
+export const lowered = (state: EditorState, prepared: Prepared): Lowered =>
+  loweredAlone(reduced(state, afterPlan(state, prepared)?.taking ?? []), prepared)
+
 interface Build {
   actions: EditorAction[]
-  lowering: Lowered['lowering'] & Pick<Cut['lowering'], 'begins'>
+  lowering: Lowered['lowering'] & Pick<Cut['lowering'], 'begins' | 'ends'>
   /** Edits without the listing of media. */
   count: number
 }
 
 /** All edits that turn a film, as it is at this moment, into what the plan and its sounds and pictures say. */
-export function buildFilm(before: EditorState, prepared: Prepared, { sounds, graphics }: Extras): Build {
-  const { listing, lowering: cut, film, state: made, films } = lowered(before, prepared)
+export function buildFilm(state: EditorState, prepared: Prepared, extras: Extras): Build {
+  const after = afterPlan(state, prepared)
+  if (!after) return filmAlone(state, prepared, extras)
+  // The film behind this one lies behind the new cut as it is.
+  const before = reduced(state, after.taking)
+  const { actions, lowering, count } = filmAlone(before, prepared, extras)
+  const now = reduced(before, actions)
+  const laid = filmBehind(now, { earlier: now, film: emptyFilm(now) }, after.later)
+  const music = musicToTheEnd(now, reduced(now, laid.actions))
+  const isOfFilm = ({ musicTrack }: (typeof lowering.duckingRequest)[0]) =>
+    Boolean(trackByPlanName(now, musicTrack)?.clips.length)
+  return {
+    actions: [...after.taking, ...actions, ...laid.actions, ...music],
+    lowering: { ...lowering, ends: laid.begins, duckingRequest: lowering.duckingRequest.filter(isOfFilm) },
+    count,
+  }
+}
+
+function filmAlone(before: EditorState, prepared: Prepared, { sounds, graphics }: Extras): Build {
+  const { listing, lowering: cut, film, state: made, films } = loweredAlone(before, prepared)
   let actions = [...cut.actions]
   let state = made
   let lowering: Build['lowering'] = cut

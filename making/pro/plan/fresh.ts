@@ -2,6 +2,7 @@ import { allClips, type EditorAction } from '@/common/editing'
 import { type EditorState, isMainTrack, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { textsOf } from '@/common/text'
 import type { ProjectWork } from '@/making/world/projects'
+import type { Cut } from './laying'
 
 const pieceOf = (clip: TimelineClip) =>
   JSON.stringify([clip.start, clip.duration, clip.mediaId, clip.inPoint, clip.outPoint, textsOf(clip)])
@@ -38,12 +39,15 @@ export function stillFitting(
   })
 }
 
-/** What lies from a time on: the film that begins there is no matter of the one in front of it. */
-export const filmFrom = (film: EditorState, begins = 0): EditorState => ({
+/** What lies from one time to another: the film there is no matter of those beside it. */
+export const filmWithin = (
+  film: EditorState,
+  { begins = 0, ends = Number.POSITIVE_INFINITY }: Pick<Cut['lowering'], 'begins' | 'ends'>,
+): EditorState => ({
   ...film,
   tracks: film.tracks.map((track) => ({
     ...track,
-    clips: track.clips.filter(({ start }) => start > begins - SAME_TIME_S),
+    clips: track.clips.filter(({ start }) => start > begins - SAME_TIME_S && start < ends - SAME_TIME_S),
   })),
 })
 
@@ -53,5 +57,5 @@ export function filmOfRun(film: EditorState, run: string): EditorState {
     Math.min(...allClips(tracks).flatMap(({ runId, start }) => (runId === run ? start : [])))
   const begins = startOf(film.tracks.filter(isMainTrack))
   // Who has laid captions over all of a film means all of it.
-  return begins < startOf(film.tracks) + SAME_TIME_S ? filmFrom(film, begins) : film
+  return begins < startOf(film.tracks) + SAME_TIME_S ? filmWithin(film, { begins }) : film
 }

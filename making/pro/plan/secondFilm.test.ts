@@ -94,22 +94,24 @@ test('a film behind a cut of one’s own is cut anew by itself, and what people 
 })
 
 test.each([
-  ['the same run', 'r2', false],
-  ['another run', 'r3', false],
-  ['another run, and people have worked on both', 'r3', true],
-])('a new cut of the second of two films leaves the first one: %s', async (_, runId, isByHand) => {
-  const piece = (name: string, file: number, from = 2) =>
-    `Clip [${name}]: Main Track from ${from} for 4 s — target ${file}.mp4`
+  ['the second, in the same run', 2, 'r2', false, 'A 0–4, C 4–8'],
+  ['the second', 2, 'r3', false, 'A 0–4, C 4–8'],
+  ['the second, and people have worked on both', 2, 'r3', true, 'A 0–4, C 4–8'],
+  ['the first', 1, 'r3', false, 'C 0–4, B 4–8, C 8–12'],
+  ['the first, and people have worked on both', 1, 'r3', true, 'C 0–4, B 4–8, C 8–12'],
+])('a new cut of one of two films leaves the other one: %s', async (_, file, runId, isByHand, shots) => {
+  const piece = (name: string, of: number, from = 2) =>
+    `Clip [${name}]: Main Track from ${from} for 4 s — target ${of}.mp4`
   const { state: first } = await carriedOut(filmOf(), { plan: piece('A', 1), sources: ['v1'] })
   const second = { plan: [piece('B', 2), piece('C', 2, 20)], sources: ['v2'], runId: 'r2' }
   const { state: both } = await carriedOut(first, second)
-  const [a, b] = mainOf(both).clips.map(({ id: clipId }) =>
+  const edits = mainOf(both).clips.map(({ id: clipId }) =>
     actionWith('UPDATE_CLIP_PROPS', { clipId, props: { saturation: 20 } }),
   )
-  const film = isByHand ? byHand(both, a!, b!) : both
-  const plan = ['clear track [Main Track]', piece('C', 2, 20)]
-  const { state } = await carriedOut(film, { ...second, plan, runId })
-  expect(shown(state)).toEqual(['Main Track: A 0–4, C 4–8'])
+  const film = isByHand ? byHand(both, ...edits) : both
+  const plan = ['clear track [Main Track]', piece('C', file, 20)]
+  const { state } = await carriedOut(film, { plan, sources: [`v${file}`], runId })
+  expect(shown(state)).toEqual([`Main Track: ${shots}`])
 })
 
 test.each([

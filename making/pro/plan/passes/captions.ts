@@ -4,7 +4,7 @@ import { clipsOfPart } from '@/common/plan'
 import { canvasOf, type EditorState } from '@/common/project'
 import { textStyleFromAnswer } from '@/making/craft'
 import { areHidden, type CaptionRequest, captionActions, type SpokenWord } from '@/making/pro/captions'
-import { filmFrom } from '../fresh'
+import { filmWithin } from '../fresh'
 import { reduced } from '../project'
 import type { RunPlanInput } from '../types'
 import type { Pass, PassWork } from './types'
@@ -72,7 +72,7 @@ export const captions: Pass = {
       clipsOfPart(film, 'caption').every(({ runId }) => lowering.isNewCut && runId === undefined)
     const { captionRequest: wished, without, earlierCaptions, unsaid = [] } = lowering
     // Where the film had none any more, somebody has taken them away.
-    const film = filmFrom(await project.state(), lowering.begins)
+    const film = filmWithin(await project.state(), lowering)
     const isWished = earlierCaptions && !wished && !without?.has('Untertitel') && !areHidden(film)
     const again = isWished ? (input.captionRequestFallback ?? earlierCaptions) : null
     const reason = isEmpty(film)
@@ -89,7 +89,7 @@ export const captions: Pass = {
     let keptOut = 0
     let isLeft = false
     await project.change((whole) => {
-      const before = filmFrom(whole, lowering.begins)
+      const before = filmWithin(whole, lowering)
       const { made: old, corrected } = isAgain ? earlier(before, unsaid) : { made: [], corrected: [] }
       const clipIds = [...old, ...corrected].map(({ id }) => id)
       const gone =
