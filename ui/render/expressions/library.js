@@ -248,34 +248,14 @@
       return slice.length ? slice.reduce((sum, bin) => sum + bin, 0) / slice.length / 255 : 0
     }
 
-    const ownLayer = () => {
-      const record = own()
-      return Object.defineProperty({ ...record }, 'transform', { value: transformOf(record, -1) })
-    }
-    const locals = {}
-    const known = {
-      Math,
-      time: t,
-      value: v,
-      duration: D,
-      thisProperty,
-      get index() {
-        return own().index ?? 0
-      },
-      get inPoint() {
-        return own().start ?? 0
-      },
-      get outPoint() {
-        return (own().start ?? 0) + (own().duration ?? D)
-      },
-      get source() {
-        return { width: own().sourceWidth || 1920, height: own().sourceHeight || 1080 }
-      },
-      sourceRectAtTime: () => sourceRect(own()),
-      get thisLayer() {
-        return ownLayer()
-      },
-      get thisComp() {
+    /** Worked out when code asks for them. */
+    const asked = {
+      index: () => own().index ?? 0,
+      inPoint: () => own().start ?? 0,
+      outPoint: () => (own().start ?? 0) + (own().duration ?? D),
+      source: () => ({ width: own().sourceWidth || 1920, height: own().sourceHeight || 1080 }),
+      thisLayer: () => Object.defineProperty({ ...own() }, 'transform', { value: transformOf(own(), -1) }),
+      thisComp: () => {
         const { width, height, frameDuration } = comp()
         return {
           width: width || 1920,
@@ -288,6 +268,20 @@
           layer,
         }
       },
+      markers,
+      numKeys: () => keyframes().length,
+      audioLevels: () => sound().audioLevels,
+      frequencyData: () => sound().frequencyData,
+      effect: () => effectOf(own(), true),
+    }
+    const locals = {}
+    const known = {
+      Math,
+      time: t,
+      value: v,
+      duration: D,
+      thisProperty,
+      sourceRectAtTime: () => sourceRect(own()),
       layer,
       comp: (wanted) => {
         const found = part('compositions').find(({ id, name }) => id === wanted || name === wanted) ?? {}
@@ -314,9 +308,6 @@
           },
         }
       },
-      get markers() {
-        return markers()
-      },
       marker: {
         key: (i) => markerOf(markers()[i - 1], i),
         nearestKey: (time) => {
@@ -326,9 +317,6 @@
         get numKeys() {
           return markers().length
         },
-      },
-      get numKeys() {
-        return keyframes().length
       },
       key: (i) => keyOf(keyframes()[i - 1], i),
       nearestKey: (time) => {
@@ -352,12 +340,6 @@
         keyframes().length < 2 ? t % (D || 1) : host('loop', 'loopOut', type, count),
       loopIn: (type = 'cycle', count = 0) =>
         keyframes().length < 2 ? 0 : host('loop', 'loopIn', type, count),
-      get audioLevels() {
-        return sound().audioLevels
-      },
-      get frequencyData() {
-        return sound().frequencyData
-      },
       audioLevel: (channel) => sound().audioLevels[channel] || 0,
       audioFrequency: (bin) => (sound().frequencyData?.[bin] ?? 0) / 255,
       audioBass: () => band(0, 0.15),
@@ -402,11 +384,9 @@
         const numbers = (pair) => pair && [Number(pair[0]), Number(pair[1])]
         return parse(host('sampleImage', stringify([numbers(point) ?? null, numbers(radius)])))
       },
-      get effect() {
-        return effectOf(own(), true)
-      },
     }
-    for (const [name, given] of Object.entries(part('params'))) if (!(name in known)) known[name] = given
+    for (const [name, given] of Object.entries(part('params')))
+      if (!(name in known) && !(name in asked)) known[name] = given
     // Nothing but these names can be seen, and assigning makes a name of this one run.
     return new View(known, {
       has: () => true,
@@ -414,6 +394,7 @@
         if (name === Symbol.unscopables) return undefined
         if (name in locals) return locals[name]
         if (Object.hasOwn(known, name)) return known[name]
+        if (Object.hasOwn(asked, name)) return asked[name]()
         throw new ReferenceError(`${String(name)} is not defined`)
       },
       set: (_, name, value) => {
