@@ -1,4 +1,5 @@
 export * from './autoExposure'
+export * from './hex'
 export * from './keptLut'
 export * from './lutFiles'
 export * from './lutTable'

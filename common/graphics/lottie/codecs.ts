@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import { hexOfRgb } from '@/common/colour'
 import type { BezierPath, GraphicValue, Vec2 } from '../model/types'
 import { parseGradientStops, sortStopsStable } from '../path/gradientStops'
 import type { LottiePath } from './types'
@@ -34,16 +35,11 @@ export const list: Codec = {
   isNumeric: true,
 }
 
-const hex = (share: number) =>
-  Math.round(clamp01(share) * 255)
-    .toString(16)
-    .padStart(2, '0')
-
 /** Some files count colours from 0 to 255. */
 export function colourOf(value: unknown): string {
   const channels = numbers(value).slice(0, 3)
-  const most = channels.some((channel) => channel > 1) ? 255 : 1
-  return `#${[0, 1, 2].map((at) => hex((channels[at] || 0) / most)).join('')}`
+  const scale = channels.some((channel) => channel > 1) ? 1 : 255
+  return hexOfRgb([0, 1, 2].map((at) => (channels[at] || 0) * scale))
 }
 
 export const channelsOf = (colour: unknown): number[] =>

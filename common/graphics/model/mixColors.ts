@@ -1,3 +1,5 @@
+import { hexOfRgb } from '@/common/colour'
+
 /** Red, green, blue and alpha, and whether the alpha was written. */
 function channelsOf(color: string): { channels: number[]; hasAlpha: boolean } | null {
   const digits = /^#([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i.exec(color.trim())?.[1]
@@ -17,7 +19,6 @@ export function mixHexColors(a: string, b: string, share: number): string {
   const from = channelsOf(a)
   const to = channelsOf(b)
   if (!from || !to) return share < 0.5 ? a : b
-  const mixed = from.channels.map((channel, i) => Math.round(channel + (to.channels[i]! - channel) * share))
-  const shown = from.hasAlpha || to.hasAlpha ? mixed : mixed.slice(0, 3)
-  return `#${shown.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`
+  const mixed = from.channels.map((channel, i) => channel + (to.channels[i]! - channel) * share)
+  return hexOfRgb(from.hasAlpha || to.hasAlpha ? mixed : mixed.slice(0, 3))
 }

@@ -1,4 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
+import { hexOfRgb } from '@/common/colour'
 import { type GradientStop, gradientStopsFromJson } from './lists'
 
 const roundOffset = (offset: number) => Math.round(offset * 1e4) / 1e4
@@ -25,10 +26,7 @@ const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.
 /** A colour between two others, written as #rrggbb. */
 export function mixColours(from: string, to: string, share: number): string {
   const [a, b] = [channels(from), channels(to)]
-  return `#${a
-    .map((value, i) => Math.min(255, Math.max(0, Math.round(value + (b[i]! - value) * share))))
-    .map((value) => value.toString(16).padStart(2, '0'))
-    .join('')}`
+  return hexOfRgb(a.map((value, i) => value + (b[i]! - value) * share))
 }
 
 /** The colour at a place from 0 to 1; beyond the outer stops it stays as it is there. */

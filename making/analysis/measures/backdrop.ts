@@ -1,6 +1,7 @@
 import type { AnalysisStages } from '@/common/analysis'
 import { median } from '@/common/basics'
-import { colourNameOfHex, hexOfRgb } from './colours'
+import { hexOfRgb } from '@/common/colour'
+import { colourNameOfHex } from './colours'
 
 /** The colour behind people, things and writing; it varies where shots stand before differently named ones. */
 export function backdropSummary(scene: AnalysisStages['scene'] | null | undefined) {

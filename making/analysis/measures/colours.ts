@@ -31,9 +31,6 @@ function rgbOfHex(hex: unknown): Rgb | null {
   return [value >> 16, (value >> 8) & 255, value & 255]
 }
 
-export const hexOfRgb = (rgb: readonly number[]): string =>
-  `#${rgb.map((channel) => clamp(Math.round(channel), 0, 255).toString(16).padStart(2, '0')).join('')}`
-
 /** A colour in words, such as "dark blue"; null for what is no colour. */
 export function colourNameOfHex(hex: unknown): string | null {
   const rgb = rgbOfHex(hex)

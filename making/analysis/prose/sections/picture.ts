@@ -1,5 +1,6 @@
+import { hexOfRgb } from '@/common/colour'
 import { lowerInitial, sceneCaptions } from '../../measures/captions'
-import { colourNameOfHex, hexOfRgb, meanDominantColour } from '../../measures/colours'
+import { colourNameOfHex, meanDominantColour } from '../../measures/colours'
 import { peopleOnCameraCount, personTracks } from '../../measures/people'
 import { objectPresenceRows, sceneBoxLabels } from '../../measures/things'
 import { clock, count, groups, kept, labelled, measured, percent, triple } from '../forms'

@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import { hexOfRgb } from '@/common/colour'
 import { hexToRgb, rgbBytesToHsl } from '@/ui/render/effects'
 
 /** Hue in degrees, saturation and value 0 to 1. */
@@ -17,9 +18,7 @@ export function hexToHsv(hex: string): Hsv {
 export function hsvToHex(h: number, s: number, v: number): string {
   const channel = (sector: number) => {
     const place = (sector + h / 60) % 6
-    return Math.round((v - v * s * clamp01(Math.min(place, 4 - place))) * 255)
-      .toString(16)
-      .padStart(2, '0')
+    return (v - v * s * clamp01(Math.min(place, 4 - place))) * 255
   }
-  return `#${[5, 3, 1].map(channel).join('')}`
+  return hexOfRgb([5, 3, 1].map(channel))
 }

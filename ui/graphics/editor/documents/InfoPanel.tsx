@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { hexOfRgb } from '@/common/colour'
 import type { GraphicCompBody } from '@/common/graphics'
 import { EmptyState, listen } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
@@ -72,13 +73,6 @@ const Column = ({ title, rows }: ColumnProps) => (
   </dl>
 )
 
-const hex = (colour: readonly number[]) =>
-  `#${colour
-    .slice(0, 3)
-    .map((part) => part.toString(16).padStart(2, '0'))
-    .join('')
-    .toUpperCase()}`
-
 export function InfoPanel() {
   const { comp } = useGraphicEditor()
   const { position, colour } = useUnderPointer(comp)
@@ -114,7 +108,7 @@ export function InfoPanel() {
           }
         />
         {colour ? (
-          <span className="font-mono select-text">{hex(colour)}</span>
+          <span className="font-mono select-text">{hexOfRgb(colour.slice(0, 3)).toUpperCase()}</span>
         ) : (
           <span className="text-muted">Zeiger über die Komposition bewegen</span>
         )}
