@@ -83,8 +83,8 @@ function editLayerKeys(
 const keyCommand = <More extends object>(
   id: string,
   label: string,
-  isValid: (params: Unchecked<More>) => boolean,
   editOf: (params: More, fps: FrameRate) => KeyEdit,
+  isValid: (params: Unchecked<More>) => boolean = () => true,
   more: Partial<GraphicChange> = {},
 ): GraphicChange =>
   command<{ compId: string; keyRefs: readonly KeyRef[] } & More>({
@@ -196,46 +196,41 @@ const setRoving = propertyCommand<{ keyIds: readonly string[]; roving: boolean }
 
 export const keyCommands: readonly GraphicChange[] = [
   addKey,
-  keyCommand(
-    'keys.delete',
-    'Keyframes löschen',
-    () => true,
-    () => deleteKeys,
-  ),
+  keyCommand('keys.delete', 'Keyframes löschen', () => deleteKeys),
   keyCommand<{ deltaTicks: number }>(
     'keys.move',
     'Keyframes verschieben',
-    ({ deltaTicks }) => isNumber(deltaTicks),
     ({ deltaTicks }, fps) => moveKeys(deltaTicks, fps),
+    ({ deltaTicks }) => isNumber(deltaTicks),
   ),
   keyCommand<{ side: KeySide }>(
     'keys.easyEase',
     'Sanft beschleunigen',
-    ({ side }) => ['both', 'in', 'out'].includes(side as string),
     ({ side }) => changeKeys((key) => easyEaseKey(key, side)),
+    ({ side }) => ['both', 'in', 'out'].includes(side as string),
     { shortcut: 'F9' },
   ),
   keyCommand<{ in?: Interpolation; out?: Interpolation }>(
     'keys.setInterp',
     'Keyframe-Interpolation',
-    (params) => isInterp(params.in) && isInterp(params.out),
     (params) =>
       changeKeys((key) => ({
         ...key,
         inInterp: params.in ?? key.inInterp,
         outInterp: params.out ?? key.outInterp,
       })),
+    (params) => isInterp(params.in) && isInterp(params.out),
   ),
   keyCommand<{ easeIn?: KeyEase; easeOut?: KeyEase }>(
     'keys.setEase',
     'Keyframe-Geschwindigkeit',
-    ({ easeIn, easeOut }) => isEase(easeIn) && isEase(easeOut),
     ({ easeIn, easeOut }) =>
       changeKeys((key) => ({
         ...key,
         ...(easeIn && { easeIn, inInterp: 'bezier' as const }),
         ...(easeOut && { easeOut, outInterp: 'bezier' as const }),
       })),
+    ({ easeIn, easeOut }) => isEase(easeIn) && isEase(easeOut),
   ),
   setRoving,
 ]

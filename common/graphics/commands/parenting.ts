@@ -90,18 +90,18 @@ export function reparentLayer(
   }
   const rotation = next.rotationDeg + 360 * Math.round((expected - next.rotationDeg) / 360)
 
-  const changes: [path: string, change: (leaf: GraphicLeaf) => GraphicLeaf][] = [
-    ['position', rewrite(roundedAll([next.x, next.y]), moveThrough(change))],
-    ['rotation', rewrite(rounded(rotation), ({ v }) => ({ v: rounded(Number(v) + frame.rotationDeg) }))],
-    [
-      'scale',
-      rewrite(roundedAll([next.sx * 100, next.sy * 100]), ({ v }) => {
-        const [x = 100, y = 100] = v as readonly number[]
-        return { v: roundedAll([x * frame.sx, y * frame.sy]) }
-      }),
-    ],
-  ]
-  return changes.reduce((result, [name, rule]) => updatePropertyAt(result, `transform/${name}`, rule), moved)
+  const changes = {
+    position: rewrite(roundedAll([next.x, next.y]), moveThrough(change)),
+    rotation: rewrite(rounded(rotation), ({ v }) => ({ v: rounded(Number(v) + frame.rotationDeg) })),
+    scale: rewrite(roundedAll([next.sx * 100, next.sy * 100]), ({ v }) => {
+      const [x = 100, y = 100] = v as readonly number[]
+      return { v: roundedAll([x * frame.sx, y * frame.sy]) }
+    }),
+  }
+  return Object.entries(changes).reduce<GraphicLayer>(
+    (result, [name, rule]) => updatePropertyAt(result, `transform/${name}`, rule),
+    moved,
+  )
 }
 
 const setParent = layerCommand<{ parentId?: string | null }>({
