@@ -126,6 +126,7 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
     if (editedPath) return <PathEditOverlay {...editedPath} onExit={leavePathEdit} />
     return <SelectOverlay onOpen={openLayer} />
   }
+  const framed = tool === 'select' && !isSpaceHeld && !editedPath ? single : null
   const framedTextId = writtenId ?? (tool === 'text' ? single : null)
 
   return (
@@ -149,12 +150,8 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
           )}
           {tools()}
           {(tool === 'hand' || isSpaceHeld) && <PanOverlay offset={offset} onPan={move} />}
-          {tool === 'select' && !isSpaceHeld && single && !editedPath && single !== writtenId && (
-            <TransformGizmo layerId={single} />
-          )}
-          {tool === 'select' && !isSpaceHeld && single && !editedPath && (
-            <MaskOutlines layer={findLayer(comp, single)!} />
-          )}
+          {framed && framed !== writtenId && <TransformGizmo layerId={framed} />}
+          {framed && <MaskOutlines layer={findLayer(comp, framed)!} />}
           {framedTextId && !isSpaceHeld && <TextBoxHandles layerId={framedTextId} />}
           {open && (
             <TextEditOverlay

@@ -20,8 +20,7 @@ interface PathDrawToolProps {
 
 /** Draws a path point by point; a press that is dragged pulls the point's handles out. */
 export function PathDrawTool({ tool, onFinish, hint }: PathDrawToolProps) {
-  const label = tool === 'mask' ? 'Maske zeichnen' : 'Pfad zeichnen'
-  if (!hint) return <Pen key={tool} tool={tool} label={label} onFinish={onFinish} />
+  if (!hint) return <Pen key={tool} tool={tool} onFinish={onFinish} />
   return (
     <div className="pointer-events-none absolute inset-0 flex justify-center pt-3">
       <p className="h-fit rounded-lg bg-surface-3 px-3 py-1.5 text-text text-xs shadow-float">{hint}</p>
@@ -29,7 +28,7 @@ export function PathDrawTool({ tool, onFinish, hint }: PathDrawToolProps) {
   )
 }
 
-function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { label: string }) {
+function Pen({ tool, onFinish }: Omit<PathDrawToolProps, 'hint'>) {
   const { compId, toPixel, toScreen } = useStage()
   const [points, setPoints] = useKept<readonly PenPoint[]>(`${compId} ${tool}`, [])
   const [hover, setHover] = useState<Vec2 | null>(null)
@@ -104,7 +103,7 @@ function Pen({ tool, label, onFinish }: Omit<PathDrawToolProps, 'hint'> & { labe
   return (
     <div
       role="application"
-      aria-label={label}
+      aria-label={tool === 'mask' ? 'Maske zeichnen' : 'Pfad zeichnen'}
       data-tool={tool}
       className="absolute inset-0 cursor-crosshair touch-none"
       onPointerDown={press}

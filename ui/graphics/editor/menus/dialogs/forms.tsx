@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { counted } from '@/common/basics'
+import { counted, mapValues } from '@/common/basics'
 import {
   applyGraphicCommand,
   findComp,
@@ -8,7 +8,7 @@ import {
   SEQUENCE_MODES,
   STRETCH_ANCHORS,
 } from '@/common/graphics'
-import { ChoiceRow, InlineNumberField, inputClass, LabeledRow } from '@/ui/shell/kit'
+import { ChoiceRow, choicesOf, InlineNumberField, inputClass, LabeledRow } from '@/ui/shell/kit'
 import { CommandDialog, type CommandRunner } from './CommandDialog'
 
 export interface CommandFormProps extends CommandRunner {
@@ -16,12 +16,6 @@ export interface CommandFormProps extends CommandRunner {
   start: { compId?: string | null; layerIds?: readonly string[]; stretch?: number }
   doc: GraphicDocument | null
 }
-
-const optionsOf = (table: Readonly<Record<string, string | { label: string }>>) =>
-  Object.entries(table).map(([value, entry]) => ({
-    value,
-    label: typeof entry === 'string' ? entry : entry.label,
-  }))
 
 export function StretchDialog({ start, doc: _, ...runner }: CommandFormProps) {
   const { compId, layerIds = [] } = start
@@ -48,7 +42,7 @@ export function StretchDialog({ start, doc: _, ...runner }: CommandFormProps) {
         label="Fixpunkt"
         fullWidth
         value={anchor}
-        options={optionsOf(STRETCH_ANCHORS)}
+        options={choicesOf(mapValues(STRETCH_ANCHORS, ({ label }) => label))}
         onChange={setAnchor}
       />
     </CommandDialog>
@@ -77,7 +71,7 @@ export function SequenceLayersDialog({ start, doc, ...runner }: CommandFormProps
         label="Modus"
         fullWidth
         value={mode}
-        options={optionsOf(SEQUENCE_MODES)}
+        options={choicesOf(SEQUENCE_MODES)}
         onChange={setMode}
       />
       <LabeledRow label={overlaps ? 'Überlappung' : 'Versatz'}>
