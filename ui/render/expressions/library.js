@@ -185,19 +185,22 @@
         return keyframes().length
       },
     }
-    const keyOf = (entry, index) => ({
-      time: entry?.time ?? 0,
-      value: entry?.value ?? 0,
-      index: entry ? index : 0,
-    })
-    const markerOf = (entry, index) => ({
-      time: entry?.time ?? 0,
-      index: entry ? index : 0,
-      comment: entry?.label ?? '',
-      value: entry?.label ?? '',
-      duration: entry?.duration ?? 0,
-    })
     const markers = () => comp().markers
+    /** Keyframes or markers, which code counts from 1. */
+    const counted = (entries, describe) => {
+      const told = (entry, i) => ({ time: entry?.time ?? 0, index: entry ? i : 0, ...describe(entry) })
+      return {
+        key: (i) => told(entries()[i - 1], i),
+        nearestKey: (time) => {
+          const found = nearest(entries(), time)
+          return told(found, entries().indexOf(found) + 1)
+        },
+        get numKeys() {
+          return entries().length
+        },
+      }
+    }
+    const { key, nearestKey } = counted(keyframes, (entry) => ({ value: entry?.value ?? 0 }))
 
     // --- numbers and vectors --------------------------------------------------------------------------------
     const list = (point) => (Array.isArray(point) ? point : [point])
@@ -308,21 +311,13 @@
           },
         }
       },
-      marker: {
-        key: (i) => markerOf(markers()[i - 1], i),
-        nearestKey: (time) => {
-          const found = nearest(markers(), time)
-          return markerOf(found, markers().indexOf(found) + 1)
-        },
-        get numKeys() {
-          return markers().length
-        },
-      },
-      key: (i) => keyOf(keyframes()[i - 1], i),
-      nearestKey: (time) => {
-        const found = nearest(keyframes(), time)
-        return keyOf(found, keyframes().indexOf(found) + 1)
-      },
+      marker: counted(markers, (entry) => ({
+        comment: entry?.label ?? '',
+        value: entry?.label ?? '',
+        duration: entry?.duration ?? 0,
+      })),
+      key,
+      nearestKey,
       valueAtTime: valueAt,
       velocityAtTime,
       speed: (time = t) => abs(velocityAtTime(time)),
