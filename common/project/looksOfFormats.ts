@@ -51,7 +51,8 @@ export const looksOfFormats = (file: SavedRecord): SavedRecord => {
     const looks = oldLooks(clip).map(({ words, ...look }) => ({
       ...look,
       props: { ...shared, ...look.props },
-      of: words,
+      // Pictures had none.
+      of: clip.type === 'text' ? words : undefined,
     }))
     return looks.length ? { ...clip, props: { ...clip.props, narrowed: { looks } } } : clip
   })(file)
