@@ -21,14 +21,17 @@ import { type PlanLine, readPlan } from './read'
  * this one shows and tells nothing of what it is made of.
  */
 function isAnotherFilm(lines: readonly PlanLine[], draft: Draft, { isNewCut }: LoweringOptions): boolean {
-  const { state, sources, placed, isOfRuns } = draft
+  const { state, sources, placed, partsOf, isOfRuns } = draft
   if (mainClips(state).length === 0 || isNewCut) return false
   const pieces = lines.flatMap((line) => placeInFilm(line, draft) ?? [])
   if (pieces.length > 0 && mayBeNewCut(lines, draft)) return isNewCut === false
   // Of a film that is all the user's, a cut changes nothing that they have not agreed to.
   if (pieces.length > 0 && !placed.some(({ clip }) => isOfRuns(clip))) return true
   const voice = state.media.find(({ id }) => id === draft.narration)
-  const isKnown = isShown(state, sources) || placed.some(({ clip }) => voice && clip.mediaId === voice.id)
+  // Shots with another narrator tell something else, also from the same videos.
+  const isToldAnew = voice && pieces.length > 0 && partsOf('voice').length > 0
+  const isThere = placed.some(({ clip }) => voice && clip.mediaId === voice.id)
+  const isKnown = isThere || (isShown(state, sources) && !isToldAnew)
   if (isKnown || lines.some(({ kind }) => kind === 'clear track')) return false
   // Without any pieces, the videos are laid as they are.
   if (pieces.length === 0) return sources.length > 0 && lines.every(({ kind }) => kind !== 'Clip')
