@@ -69,7 +69,7 @@ function SizeSection({ targets, shared, locked, set }: TextPanel) {
   const isAuto = !isAnimated && !leading.mixed && leading.value === 'auto'
   return (
     <CollapsibleSection title="Größe und Abstände">
-      <TextNumberRow {...rows} label={TEXT_FIELD_LABELS.size} field="size" />
+      <TextNumberRow {...rows} field="size" />
       <LabeledRow label={TEXT_FIELD_LABELS.leading} className="min-h-7!">
         <Toggle
           label={<span className="text-xs">Auto</span>}
@@ -94,8 +94,8 @@ function SizeSection({ targets, shared, locked, set }: TextPanel) {
           Animiert – Auto setzt den Wert (120 % des Schriftgrads) als Key
         </p>
       )}
-      <TextNumberRow {...rows} label={TEXT_FIELD_LABELS.tracking} field="tracking" />
-      <TextNumberRow {...rows} label={TEXT_FIELD_LABELS.baselineShift} field="baselineShift" />
+      <TextNumberRow {...rows} field="tracking" />
+      <TextNumberRow {...rows} field="baselineShift" />
     </CollapsibleSection>
   )
 }
@@ -115,13 +115,7 @@ function PaintSection({ shared, locked, set }: TextPanel) {
     <CollapsibleSection title="Fläche und Kontur">
       {colour('color')}
       {colour('strokeColor')}
-      <TextNumberRow
-        label={TEXT_FIELD_LABELS.strokeWidth}
-        field="strokeWidth"
-        shared={shared}
-        set={set}
-        disabled={locked}
-      />
+      <TextNumberRow field="strokeWidth" shared={shared} set={set} disabled={locked} />
       <LabeledRow label="Kontur" className="min-h-7!">
         <SegmentedControl
           ariaLabel="Kontur"

@@ -86,7 +86,6 @@ export function ParagraphPanel() {
         {SPACES.map((field) => (
           <TextNumberRow
             key={field}
-            label={TEXT_FIELD_LABELS[field]}
             field={field}
             shared={hasFramed ? inFrames : shared}
             set={set}

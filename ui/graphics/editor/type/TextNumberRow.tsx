@@ -1,10 +1,11 @@
-import { type TextField, type TextStyle, textFieldEditorSpec } from '@/common/graphics'
+import { TEXT_FIELD_LABELS, type TextField, type TextStyle, textFieldEditorSpec } from '@/common/graphics'
 import { cx, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
 import { useVisitKey } from '../properties'
 import type { SetTextField, SharedStyle } from './targets'
 
 interface TextNumberRowProps {
-  label: string
+  /** In place of the field's own name. */
+  label?: string
   field: Exclude<TextField, 'box'>
   shared: SharedStyle
   set: SetTextField
@@ -18,7 +19,8 @@ interface TextNumberRowProps {
 }
 
 export function TextNumberRow(props: TextNumberRowProps) {
-  const { label, field, shared, set, disabled, spec = textFieldEditorSpec(field), title, filter } = props
+  const { field, shared, set, disabled, spec = textFieldEditorSpec(field), title, filter } = props
+  const label = props.label ?? TEXT_FIELD_LABELS[field]
   const common = shared[field]
   const value = props.value ?? common.value
   const visitKey = useVisitKey(`text-${field}`)

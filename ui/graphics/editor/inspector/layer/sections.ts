@@ -1,13 +1,10 @@
 import { type GraphicLayer, shapeHandleTargets, type ValueFieldSpec } from '@/common/graphics'
 import { type PropertyRow, propertyRowsOf } from '../../properties'
 
-const rowAt = (layer: GraphicLayer, path: string): PropertyRow | undefined =>
-  propertyRowsOf(layer).find((row): row is PropertyRow => row.kind === 'prop' && row.path === path)
-
-export const lineAt = (layer: GraphicLayer, path: string, label?: string): PropertyRow[] => {
-  const row = rowAt(layer, path)
-  return row ? [{ ...row, name: label ?? row.name }] : []
-}
+export const lineAt = (layer: GraphicLayer, path: string, label?: string): PropertyRow[] =>
+  propertyRowsOf(layer).flatMap((row) =>
+    row.kind === 'prop' && row.path === path ? { ...row, name: label ?? row.name } : [],
+  )
 
 export const linesIn = (layer: GraphicLayer, group: string): PropertyRow[] =>
   propertyRowsOf(layer).flatMap((row) =>

@@ -19,30 +19,22 @@ const latest = new Map<string, string>()
 
 /** Gives texts another font or weight once that is there, so that they never jump through a stand-in. */
 export function textFontEdits(run: RunGraphicCommand, getDoc: () => GraphicDocument | null) {
-  async function pick(
-    field: keyof Face,
-    compId: string,
-    layerIds: readonly string[],
-    wanted: string | number,
-  ) {
-    const { time: t } = graphicViewStore.get()
-    const coalesceKey = editKey(`text-${field}`)
-    const placeOf = (layerId: string) => `${field} ${layerId}`
-    const texts = () =>
-      (findComp(getDoc(), compId)?.layers ?? []).filter(
-        ({ id, kind }) => kind === 'text' && layerIds.includes(id),
-      )
-    for (const id of layerIds) latest.set(placeOf(id), coalesceKey)
-    await Promise.all(texts().map((layer) => load({ ...textStyleAt(layer, t), [field]: wanted })))
-    const value = textFieldPropertyValue(field, wanted)
-    for (const { id: layerId } of texts())
-      if (latest.get(placeOf(layerId)) === coalesceKey)
-        run('prop.set', { compId, layerId, path: `text/${field}`, value, t }, { coalesceKey })
-  }
-  return {
-    pickFont: (compId: string, layerIds: readonly string[], font: string) =>
-      pick('font', compId, layerIds, font),
-    pickWeight: (compId: string, layerIds: readonly string[], weight: number) =>
-      pick('weight', compId, layerIds, weight),
-  }
+  const pick =
+    (field: keyof Face) =>
+    async (compId: string, layerIds: readonly string[], wanted: Face[typeof field]) => {
+      const { time: t } = graphicViewStore.get()
+      const coalesceKey = editKey(`text-${field}`)
+      const placeOf = (layerId: string) => `${field} ${layerId}`
+      const texts = () =>
+        (findComp(getDoc(), compId)?.layers ?? []).filter(
+          ({ id, kind }) => kind === 'text' && layerIds.includes(id),
+        )
+      for (const id of layerIds) latest.set(placeOf(id), coalesceKey)
+      await Promise.all(texts().map((layer) => load({ ...textStyleAt(layer, t), [field]: wanted })))
+      const value = textFieldPropertyValue(field, wanted)
+      for (const { id: layerId } of texts())
+        if (latest.get(placeOf(layerId)) === coalesceKey)
+          run('prop.set', { compId, layerId, path: `text/${field}`, value, t }, { coalesceKey })
+    }
+  return { pickFont: pick('font'), pickWeight: pick('weight') }
 }

@@ -2,7 +2,6 @@ import { getOrMake } from '@/common/basics'
 import {
   findTimeRemap,
   type GraphicLayer,
-  type GraphicLeaf,
   type GraphicProperty,
   isPropertyGroup,
   TIME_REMAP,
@@ -50,25 +49,19 @@ function genericRows(
   ]
 }
 
-const remapRow = (layer: GraphicLayer, leaf: GraphicLeaf): PropertyRow =>
-  propertyRow(layer, leaf, { path: TIME_REMAP, depth: 0, field: TIME_REMAP_FIELD_SPEC })
-
 /** Everything of a layer that people can open, as the lines of an indented list. */
 export function buildLayerPropertyRows(layer: GraphicLayer): PropertyTreeRow[] {
   const remap = layer.kind === 'precomp' ? findTimeRemap(layer) : null
-  const rows: PropertyTreeRow[] = []
-  let isRemapShown = remap === null
-  for (const entry of layer.root.children) {
-    if (entry === remap) continue
-    const { matchName } = entry
-    const build = isPropertyGroup(entry) ? builderOf(layer, matchName) : null
-    rows.push(...(build ? build(layer) : genericRows(layer, entry, matchName, 0)))
-    if (remap && !isRemapShown && matchName === 'transform') {
-      rows.push(remapRow(layer, remap))
-      isRemapShown = true
-    }
+  const rows = layer.root.children.flatMap((entry) => {
+    if (entry === remap) return []
+    const build = isPropertyGroup(entry) ? builderOf(layer, entry.matchName) : null
+    return build ? build(layer) : genericRows(layer, entry, entry.matchName, 0)
+  })
+  if (remap) {
+    const above = rows.findLastIndex(({ path }) => path.startsWith('transform/'))
+    const place = { path: TIME_REMAP, depth: 0, field: TIME_REMAP_FIELD_SPEC }
+    rows.splice(above < 0 ? rows.length : above + 1, 0, propertyRow(layer, remap, place))
   }
-  if (remap && !isRemapShown) rows.push(remapRow(layer, remap))
   const isMissing = (group: string) => !rows.some(({ path }) => path === group)
   if (layer.kind === 'text' && isMissing('text')) rows.push(...textRows(layer))
   if (layer.kind === 'shape' && isMissing('contents')) rows.push(...shapeRows(layer))

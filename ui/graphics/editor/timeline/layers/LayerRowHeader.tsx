@@ -1,7 +1,7 @@
 import { type DragEvent, memo, type PointerEvent, useState } from 'react'
 import { type GraphicCompBody, type GraphicLayer, takesEffects } from '@/common/graphics'
 import { TextEntry } from '@/ui/editor/kit'
-import { consume, cx, Icon, PlainButton, whileHeld } from '@/ui/shell/kit'
+import { consume, cx, FoldButton, PlainButton, whileHeld } from '@/ui/shell/kit'
 import { graphicViewStore, hasEffect } from '../../view'
 import { dropEffect } from '../addEffect'
 import { useDesk } from '../desk'
@@ -118,14 +118,7 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
       )}
     >
       <div className={LEAD_CLASS}>
-        <PlainButton
-          label={label}
-          aria-expanded={expanded}
-          onClick={toggle}
-          className="grid size-6 shrink-0 place-items-center rounded text-muted hover:bg-text/10"
-        >
-          <Icon name={expanded ? 'expand_more' : 'chevron_right'} size={16} />
-        </PlainButton>
+        <FoldButton isOpen={expanded} title={label} onClick={toggle} />
         <span className="mx-1 size-3 shrink-0 rounded-sm" style={{ background: labelColor(layer.label) }} />
         <LayerSwitches layer={layer} />
       </div>

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
-import { endingAll } from '@/common/store'
+import { endingAll, shallowEqual } from '@/common/store'
 import { listen, whenResized } from '@/ui/shell/kit'
 
 /** Rows are drawn in blocks, so that most of a scroll only moves what is there. */
@@ -24,9 +24,7 @@ export function useWindow(scroller: RefObject<HTMLElement | null>) {
         height: element.clientHeight,
         top: Math.floor(element.scrollTop / BLOCK) * BLOCK,
       }
-      setSize((old) =>
-        old.width === next.width && old.height === next.height && old.top === next.top ? old : next,
-      )
+      setSize((old) => (shallowEqual(old, next) ? old : next))
     }
     measure()
     return endingAll(whenResized(element, measure), listen(element, { scroll: measure }, { passive: true }))
