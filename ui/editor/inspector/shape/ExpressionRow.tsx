@@ -41,7 +41,7 @@ function PresetParams({ expression, onChange }: ExpressionRowProps & { expressio
           key={key}
           label={key}
           value={String(stored)}
-          options={spec.options}
+          options={spec.options.map((value) => ({ value, label: value }))}
           onChange={(value) => change(key, value)}
         />
       )

@@ -33,12 +33,10 @@ export function PropertySliderRow(props: PropertySliderRowProps) {
   )
 }
 
-type Choice = string | { value: string; label: string; icon?: string }
-
 interface SelectRowProps {
   label: string
   value: string
-  options: readonly Choice[]
+  options: readonly { value: string; label: string; icon?: string }[]
   onChange: (value: string) => void
   icon?: string
   placeholder?: string
@@ -48,17 +46,13 @@ interface SelectRowProps {
 
 export function SelectRow(props: SelectRowProps) {
   const { label, value, options, onChange, icon = 'sliders', placeholder, width = 'w-36' } = props
-  const records = options.map((option) => ({
-    icon,
-    ...(typeof option === 'string' ? { value: option, label: option } : option),
-  }))
   return (
     <ChoiceRow
       label={label}
       className={`h-7! ${width}`}
       width="w-52"
       value={value}
-      options={records}
+      options={options.map((option) => ({ icon, ...option }))}
       placeholder={placeholder}
       onChange={onChange}
     />

@@ -74,7 +74,9 @@ interface RangeRowProps {
 }
 
 function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
-  const { from = 0, to = from, fontWeight, fontStyle, scale = 1 } = range
+  const { from = 0, to = from, scale = 1 } = range
+  const { fontWeight, ...inUsualWeight } = range
+  const { fontStyle, ...upright } = range
   const isBold = fontWeight === 'bold' || Number(fontWeight) >= 600
   const isItalic = fontStyle === 'italic'
   const word = (label: string, end: 'from' | 'to', value: number) => (
@@ -86,15 +88,11 @@ function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
       onChange={(next) => onChange(rangeMoved(range, end, next - 1))}
     />
   )
-  const without = (key: keyof WordStyle) => {
-    const { [key]: _, ...rest } = range
-    return rest as WordStyle
-  }
-  const letter = (text: string, title: string, isOn: boolean, next: () => WordStyle) => (
+  const letter = (text: string, title: string, isOn: boolean, next: WordStyle) => (
     <PlainButton
       label={title}
       aria-pressed={isOn}
-      onClick={() => onChange(next())}
+      onClick={() => onChange(next)}
       className={cx('size-6 rounded text-xs', isOn ? 'bg-accent/18 text-accent' : 'hover:bg-text/8')}
     >
       {text}
@@ -110,9 +108,7 @@ function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
         fallback="#ffffff"
         onChange={(color) => onChange({ ...range, color })}
       />
-      {letter('F', 'Fett', isBold, () =>
-        fontWeight ? without('fontWeight') : { ...range, fontWeight: 800 },
-      )}
+      {letter('F', 'Fett', isBold, fontWeight ? inUsualWeight : { ...range, fontWeight: 800 })}
       <InlineNumberField
         ariaLabel="Wortgröße"
         title="Wortgröße: Größe dieser Wörter, % der Schriftgröße"
@@ -121,9 +117,7 @@ function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
         value={Math.round(scale * 100)}
         onChange={(percent) => onChange(scaled(range, percent))}
       />
-      {letter('K', 'Kursiv', isItalic, () =>
-        isItalic ? without('fontStyle') : { ...range, fontStyle: 'italic' },
-      )}
+      {letter('K', 'Kursiv', isItalic, isItalic ? upright : { ...range, fontStyle: 'italic' })}
       <SmallIconButton icon="close" title="Entfernen" onClick={onRemove} />
     </div>
   )
