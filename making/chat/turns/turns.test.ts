@@ -405,6 +405,10 @@ test('turns that start from the same work share a state, and one that did nothin
   disk.write({ ...start(), zoom: 80, selectedClipIds: ['a'] })
   await turn('Noch etwas?', [])
   expect(disk.versions.size).toBe(1)
+  const medium = { id: 'sea', name: 'Meer', type: 'video' as const, url: '/sea.mp4', path: '/sea.mp4' }
+  disk.write({ ...start(), media: [medium] })
+  await turn('Nimm das Meer', [{ type: 'ADD_MEDIA', payload: medium }])
+  expect(messages()).toEqual([])
 })
 
 const inScene = (action: EditorAction): EditorAction => ({

@@ -174,6 +174,7 @@ function openChat({ isOpen, ...settings }: Settings = NEW_USER) {
       rememberPlan(id, plan)
       events.push('Plan')
       push({ id, role: 'review_plan', plan, decision: null })
+      if (prompt.includes('Video')) push({ role: 'turn_changes', lines: ['Video importiert'] })
     } else if (prompt.startsWith('Ein Film')) {
       // With "KI-Videos" off, the assistant has it made.
       const order = { prompt, projectPath: PATH }

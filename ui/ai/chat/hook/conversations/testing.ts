@@ -76,6 +76,7 @@ export const READS: typeof ANSWERS = {
   'Plane: Clip weg': { want: 'edit' },
   'Plane: ohne Clip': { want: 'edit' },
   'Plane: ein Titel': { want: 'edit' },
+  'Plane mit diesem Video': { want: 'edit' },
   'Langsam: Titel gelb': { want: 'edit' },
   'Musik leiser': { want: 'edit' },
   'am Ende soll Danke stehen': { want: 'edit' },
