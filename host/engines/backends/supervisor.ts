@@ -6,7 +6,7 @@ import type { EngineStatus } from '@/host/bridge'
 import { type Launch, whenGone } from '@/host/engines/child'
 import { ensureFolder, messageOf } from '@/host/ground'
 import { lineReader, spawnTied } from '@/host/ground/process'
-import { probeReady, readPort, terminate } from '@/host/ground/supervise'
+import { endProcess, probeReady, readPort } from '@/host/ground/supervise'
 import type { BackendSettings } from './settings'
 
 const READY_WITHIN_MS = 60_000
@@ -157,7 +157,10 @@ export function createBackend(settings: BackendSettings): Backend {
     child = null
     isAdopted = false
     address = null
-    if (ending) await terminate(ending, STOP_GRACE_MS, say)
+    if (ending) {
+      say(`stopping pid=${ending.pid}`)
+      await endProcess(ending, STOP_GRACE_MS)
+    }
     await starting
     if (wasThere) become({ running: false })
     return wasThere

@@ -1,16 +1,5 @@
-/** The names by which one of its engines knows languages. */
-const QWEN_LANGUAGES: Record<string, string> = {
-  zh: 'Chinese',
-  en: 'English',
-  ja: 'Japanese',
-  ko: 'Korean',
-  de: 'German',
-  fr: 'French',
-  ru: 'Russian',
-  pt: 'Portuguese',
-  es: 'Spanish',
-  it: 'Italian',
-}
+/** One of its engines speaks these, and knows them by their English names. */
+const QWEN_LANGUAGES = 'zh en ja ko de fr ru pt es it'.split(' ')
 
 export interface StudioLine {
   text?: string
@@ -26,7 +15,10 @@ export function languageIdFor(language = '', engine = ''): string | undefined {
   const name = engine.toLowerCase()
   // Each of these voices speaks one language anyway.
   if (!code || name === 'kokoro') return undefined
-  return name === 'qwen' ? QWEN_LANGUAGES[code] : code
+  if (name !== 'qwen') return code
+  return QWEN_LANGUAGES.includes(code)
+    ? new Intl.DisplayNames('en', { type: 'language' }).of(code)
+    : undefined
 }
 
 export function synthBody({ text, voice, engine, language, speed, seed }: StudioLine) {

@@ -26,9 +26,3 @@ export async function endProcess(child: ChildProcess, graceMs = 5000): Promise<v
   force(child)
   await inTime(gone, LAST_MOMENT_MS, () => false)
 }
-
-/** The same, and says so in a backend's log. */
-export async function terminate(child: ChildProcess, graceMs: number, log: (text: string) => void) {
-  log(`stopping pid=${child.pid}`)
-  await endProcess(child, graceMs)
-}

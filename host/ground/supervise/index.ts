@@ -1,4 +1,4 @@
 export { probeReady, readPort } from './announced'
-export { endProcess, hasEnded, terminate } from './endProcess'
+export { endProcess, hasEnded } from './endProcess'
 export { createRingLog, type RingLog } from './ringLog'
 export { createRollingLog } from './rollingLog'

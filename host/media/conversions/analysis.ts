@@ -128,14 +128,8 @@ const encodeTwice = (
 ) =>
   inTempFolder('two-passes', async (folder) => {
     const coder = [
-      '-c:v',
-      SOFTWARE_ENCODER,
-      '-preset',
-      'fast',
-      '-pix_fmt',
-      'yuv420p',
-      '-b:v',
-      `${videoKbps}k`,
+      ...['-c:v', SOFTWARE_ENCODER, '-preset', 'fast'],
+      ...['-pix_fmt', 'yuv420p', '-b:v', `${videoKbps}k`],
     ]
     const half = (done: number) => (progress: JobProgress) =>
       onProgress?.({ ...progress, percent: done + (progress.percent ?? 0) / 2 })

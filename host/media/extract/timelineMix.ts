@@ -92,14 +92,9 @@ export async function mixTimelineAudio(
     const together = spans.length > 1 ? mixFilter(spans.length) : 'anull'
     // Behind the end of a sound there would be not a single sample, and a file that nobody can read.
     const end = length === undefined ? ',apad=whole_len=1' : ',apad'
+    const graph = [...parts, `${labels}${together}${end}[out]`].join(';')
     await runJob([
-      ...[
-        ...inputs,
-        '-filter_complex',
-        [...parts, `${labels}${together}${end}[out]`].join(';'),
-        '-map',
-        '[out]',
-      ],
+      ...[...inputs, '-filter_complex', graph, '-map', '[out]'],
       ...(length === undefined ? [] : ['-t', timeArg(length)]),
       ...['-ac', `${channels}`, '-ar', `${sampleRate}`],
       // Louder than full scale, whole numbers cut it off, also where the clip turns it down later.
