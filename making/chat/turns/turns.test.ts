@@ -407,7 +407,10 @@ test('turns that start from the same work share a state, and one that did nothin
   expect(disk.versions.size).toBe(1)
   const medium = { id: 'sea', name: 'Meer', type: 'video' as const, url: '/sea.mp4', path: '/sea.mp4' }
   disk.write({ ...start(), media: [medium] })
-  await turn('Nimm das Meer', [{ type: 'ADD_MEDIA', payload: medium }])
+  const action = { type: 'ADD_MEDIA', payload: medium } as const
+  await turn('Nimm das Meer', [
+    { type: 'IN_COMPOSITION', payload: { compositionId: MAIN_COMPOSITION_ID, action } },
+  ])
   expect(messages()).toEqual([])
 })
 
