@@ -7,6 +7,7 @@ const toast = vi.hoisted(() => ({
   hasWorked: vi.fn(),
 }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toast }))
+vi.mock('./made', () => ({ rememberFilm() {}, lackOf: async () => 'Was neu ist, fehlt im Video.' }))
 const { followExportQueue, watchExport } = await import('./store')
 
 test('films that were being made when the application ended are named at the next start, once', async () => {
@@ -30,7 +31,7 @@ test('films that were being made when the application ended are named at the nex
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('„Meer.mp4“'), 0)
 })
 
-test('that a film failed is no longer said once it is made, also in front of whoever watches that', async () => {
+test('the end of a film is told with what that lacks, and no longer that it failed once it is made', async () => {
   let tell = (_: object[]) => {}
   const exportAPI = { onQueueChanged: (listener: typeof tell) => (tell = listener), getQueue: async () => [] }
   vi.stubGlobal('desktopApi', { exportAPI })
@@ -45,4 +46,13 @@ test('that a film failed is no longer said once it is made, also in front of who
   expect(toast.hasWorked).not.toHaveBeenCalled()
   tell([film('1', 'error'), film('2', 'complete')])
   expect(toast.hasWorked).toHaveBeenCalledExactlyOnceWith('/Film.mp4')
+  // Whoever has edited on meanwhile would hand on the film of before.
+  tell([film('3', 'processing')])
+  tell([film('3', 'complete')])
+  await vi.waitFor(() =>
+    expect(toast.success).toHaveBeenCalledExactlyOnceWith(
+      '„Film.mp4“ ist exportiert. Was neu ist, fehlt im Video.',
+      6000,
+    ),
+  )
 })

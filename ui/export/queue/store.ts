@@ -3,7 +3,7 @@ import { type ExportQueueJob, isUnfinished } from '@/common/export'
 import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
-import { rememberFilm } from './made'
+import { lackOf, rememberFilm } from './made'
 
 /** The films that the host makes one after another, of all projects. */
 export const exportQueue = createStore<readonly ExportQueueJob[]>([])
@@ -41,11 +41,13 @@ export function watchExport(id: string): () => void {
 /** Whoever watched has gone: the ends of their films are told as those of others. */
 export const leaveToQueue = () => watched.clear()
 
-function tellEnd({ status, outputPath, result, error, code }: ExportQueueJob) {
+async function tellEnd({ status, outputPath, result, error, code }: ExportQueueJob) {
   const name = fileNameOf(outputPath)
   if (result?.warnings.length)
     globalToast.warning(`„${name}“ ist exportiert – bitte prüfen: ${result.warnings.join(' ')}`, 0)
-  else if (status === 'complete') globalToast.success(`„${name}“ ist exportiert.`, 6000)
+  else if (status === 'complete')
+    // People go on editing while it is made.
+    globalToast.success(`„${name}“ ist exportiert. ${(await lackOf({ outputPath })) ?? ''}`.trim(), 6000)
   else if (code !== 'ABORTED')
     globalToast.persistentError(`„${name}“ konnte nicht exportiert werden: ${error}`, outputPath)
 }
@@ -61,7 +63,7 @@ function take(jobs: readonly ExportQueueJob[]) {
       rememberFilm(job)
       globalToast.hasWorked(job.outputPath)
     }
-    if (!watched.has(job.id)) tellEnd(job)
+    if (!watched.has(job.id)) void tellEnd(job)
   }
 }
 
