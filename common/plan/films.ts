@@ -1,5 +1,5 @@
+import { changedAlone } from '@/common/editing'
 import {
-  clipIs,
   type EditorState,
   inTimeOrder,
   isMainTrack,
@@ -9,7 +9,7 @@ import {
 } from '@/common/project'
 import { mayBeNewCut } from './doubt'
 import { Draft, type LoweringOptions } from './draft'
-import { gainOf, levelIn } from './levels'
+import { levelIn, turningTracks } from './levels'
 import { clearsMain } from './lower'
 import { removing } from './old'
 import { endOfCut, isShown, mainClips, sourcesIn } from './parts'
@@ -47,8 +47,9 @@ export interface Films {
   film: EditorState
 }
 
-/** Behind another film, clips are turned in place of the tracks that both share: by itself, it has these for its own. */
-function byItself(film: EditorState): EditorState {
+/** By itself, a film has all that it shares with others for its own. */
+function byItself(beside: EditorState): EditorState {
+  const film = changedAlone(beside, turningTracks(beside))
   const trackControls = { ...film.trackControls }
   const used = film.tracks.filter((track) => track.clips.length > 0 || isMainTrack(track))
   const tracks = used.map((one) => {
@@ -57,15 +58,9 @@ function byItself(film: EditorState): EditorState {
     const [first] = used.filter((other) => other.name === name || other.name.startsWith(`${name} `))
     const track = first === one ? { ...one, name } : one
     if (track.type === 'audio') return track
-    const gains = new Set(track.clips.flatMap((clip) => (clipIs(clip, 'heard') ? gainOf(clip) : [])))
-    const [gain = 100] = gains.size === 1 ? gains : []
-    const level = levelIn(film, track.id) * gain
-    trackControls[track.id] = { ...trackControls[track.id], volume: level || 100 }
-    const clips = track.clips.map((clip) => ({
-      ...clip,
-      ...(gain !== 100 && { audio: { ...clip.audio, clipGain: 100 } }),
-    }))
-    return { ...track, clips, gauge: 100, muted: level === 0 }
+    const level = levelIn(film, track.id)
+    trackControls[track.id] = { ...trackControls[track.id], volume: 100 * (level || 1) }
+    return { ...track, gauge: 100, muted: level === 0 }
   })
   return { ...film, tracks, trackControls }
 }
@@ -109,20 +104,20 @@ const clipsWhere = (
 function placeOfFilm(lines: readonly PlanLine[], draft: Draft, { runId, isNewCut }: LoweringOptions) {
   const { state, sources } = draft
   const shots = inTimeOrder([...mainClips(state)])
+  const isOwn = (clip: TimelineClip) => clip.runId !== undefined && clip.runId === runId
+  const isAgain = shots.some(isOwn)
+  const isAnew = isNewCut || lines.some((line) => clearsMain(line, draft))
+  const isPart = isAgain && !lines.some((line) => placeInFilm(line, draft))
+  if (!isAnew && !isPart) return null
   const alone = (clip: TimelineClip) => clipsWhere(state, (one) => one === clip)
   const isOfSources = (clip: TimelineClip) => isShown(alone(clip), sources)
   const isOfOthers = (clip: TimelineClip) => !isOfSources(clip) && sourcesIn(alone(clip)).size > 0
-  const runsWith = (fits: (clip: TimelineClip) => boolean) =>
-    new Set(shots.filter(fits).flatMap((clip) => clip.runId ?? []))
-  const own = runsWith((clip) => clip.runId === runId)
-  const isAnew = isNewCut || lines.some((line) => clearsMain(line, draft))
-  const isPart = own.size > 0 && !lines.some((line) => placeInFilm(line, draft))
-  const runs = own.size > 0 ? own : runsWith(isOfSources)
+  const runs = new Set(shots.filter(isAgain ? isOwn : isOfSources).map((clip) => clip.runId))
   const made = shots.filter(draft.isOfRuns)
   // Shots that somebody has worked on name no run.
   const meant = made.filter((clip) => (clip.runId === undefined ? isOfSources(clip) : runs.has(clip.runId)))
   const [first] = meant.length > 0 ? meant : made
-  if (!(isAnew || isPart) || !first) return null
+  if (!first) return null
   const isUsers = (clip: TimelineClip) => clip.planName === undefined && !draft.isOfRuns(clip)
   const isInFront = (clip: TimelineClip) =>
     clip.start < first.start - SAME_TIME_S && (clip.runId !== undefined || isUsers(clip) || isOfOthers(clip))
@@ -156,8 +151,9 @@ export function filmAfterPlan(state: EditorState, text: string, options: Lowerin
   const ends = isAnotherFilm(lines, draft, options) ? undefined : placeOfFilm(lines, draft, options)?.ends
   if (ends === undefined) return null
   const placed = draft.placed.filter(({ clip, track }) => !track.locked && clip.start > ends - SAME_TIME_S)
+  const taking = removing(placed)
   return {
-    taking: removing(placed),
+    taking: [...taking, ...turningTracks(changedAlone(state, taking))],
     later: clipsWhere(state, (clip) => placed.some((one) => one.clip === clip), ends),
   }
 }

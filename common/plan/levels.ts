@@ -1,4 +1,4 @@
-import { gainThrough, isTrackAudible, soundTrackOf } from '@/common/audio'
+import { gainThrough, isTrackAudible, isTrackMuted, levelGain, soundTrackOf, trackGain } from '@/common/audio'
 import { actionWith, changedAlone, type EditorAction } from '@/common/editing'
 import { sampleKeyframesLinear } from '@/common/keyframes'
 import { clipIs, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
@@ -12,7 +12,7 @@ export function levelIn({ tracks, trackControls }: Mix, trackId: string): number
   return isTrackAudible(track, tracks, trackControls, false) ? gainThrough(track, tracks, trackControls) : 0
 }
 
-export const gainOf = ({ audio }: Pick<TimelineClip, 'audio'>) => audio?.clipGain ?? 100
+const gainOf = ({ audio }: Pick<TimelineClip, 'audio'>) => audio?.clipGain ?? 100
 const isSame = (one: number, other: number) => Math.abs(one - other) < 0.01
 
 const heardPictures = ({ tracks }: Mix) =>
@@ -23,6 +23,31 @@ const heardPictures = ({ tracks }: Mix) =>
 /** How loud the pictures of a film are, in percent. */
 export const loudnessOf = (film: Mix) =>
   new Map(heardPictures(film).map(({ clip, track }) => [clip.id, gainOf(clip) * levelIn(film, track.id)]))
+
+const turning = (clip: TimelineClip, gain: number): EditorAction[] => {
+  const held = clip.locked ? [clip] : []
+  return [
+    ...locking(held, false),
+    actionWith('SET_CLIP_GAIN', { clipId: clip.id, gain }),
+    ...locking(held, true),
+  ]
+}
+
+/** Turns tracks whose clips are all turned alike, in place of these: for a film that is alone there. */
+export const turningTracks = ({ tracks, trackControls }: Mix): EditorAction[] =>
+  tracks.flatMap(({ id: trackId, type, clips }) => {
+    const heard = clips.filter((clip) => type !== 'audio' && clipIs(clip, 'heard'))
+    const gains = new Set(heard.map(gainOf))
+    const [gain = 100] = gains.size === 1 ? gains : []
+    if (gain === 100) return []
+    const volume = gain * trackGain(trackControls, trackId)
+    return [
+      ...heard.flatMap((clip) => turning(clip, 100)),
+      gain === 0
+        ? actionWith('TOGGLE_MUTE', { trackId, on: true })
+        : actionWith('SET_TRACK_VOLUME', { trackId, volume }),
+    ]
+  })
 
 /** A volume that is drawn on a track goes no further than to a time. */
 function drawnUntil(time: number, { id: trackId, automationKeyframes }: TimelineTrack): EditorAction[] {
@@ -50,20 +75,19 @@ export function heardAsMade(
   const isRight = own.every(({ clip: { id } }) => isSame(loudness.get(id)!, made.get(id)!))
   const faders = [...way].flatMap((track) => {
     const { id: trackId, gauge = 100 } = track
-    const open = [
-      actionWith('TOGGLE_MUTE', { trackId, on: false }),
-      actionWith('SET_TRACK_VOLUME', { trackId, volume: 10_000 / gauge }),
+    const isSilent = isTrackMuted(track, state.trackControls)
+    const isTurned = levelGain(track, state.trackControls) !== 1
+    return [
+      ...(begins === undefined ? [] : drawnUntil(begins, track)),
+      ...(isRight || !isSilent ? [] : [actionWith('TOGGLE_MUTE', { trackId, on: false })]),
+      ...(isRight || !isTurned ? [] : [actionWith('SET_TRACK_VOLUME', { trackId, volume: 10_000 / gauge })]),
     ]
-    return [...(begins === undefined ? [] : drawnUntil(begins, track)), ...(isRight ? [] : open)]
   })
   const open = changedAlone(state, faders)
   const turned = heardPictures(open).flatMap(({ clip, track }) => {
     const level = levelIn(open, track.id)
     const gain = (made.get(clip.id) ?? loudness.get(clip.id)!) / level
-    if (level === 0 || isSame(gain, gainOf(clip))) return []
-    const held = clip.locked ? [clip] : []
-    const turning = actionWith('SET_CLIP_GAIN', { clipId: clip.id, gain })
-    return [...locking(held, false), turning, ...locking(held, true)]
+    return level === 0 || isSame(gain, gainOf(clip)) ? [] : turning(clip, gain)
   })
   return [...faders, ...turned]
 }
