@@ -92,16 +92,8 @@ export function upscaleNeed(
   { minShortSide = MIN_SHORT_SIDE } = {},
 ): UpscaleNeedResult {
   const source = sourceSizeOf(clip, media)
-  if (!source)
-    return {
-      needs: false,
-      factor: 1,
-      width: 0,
-      height: 0,
-      source,
-      reason: 'Größe der Quelle unbekannt',
-    }
-  const asItIs = { needs: false, factor: 1, width: source.w, height: source.h, source }
+  const asItIs = { needs: false, factor: 1, width: source?.w ?? 0, height: source?.h ?? 0, source }
+  if (!source) return { ...asItIs, reason: 'Größe der Quelle unbekannt' }
   const shown = shownScale(clip, source, canvas)
   const shortSide = Math.min(source.w, source.h)
   // An enlarged part of a picture may be narrow, and has all the pixels that it is shown with.

@@ -36,7 +36,7 @@ interface Origin {
   secret: string
 }
 
-export async function startBrowser(options: ShellOptions, origin: Origin, dialogs: () => Dialogs) {
+export async function startBrowser(options: ShellOptions, origin: Origin, dialogs: Dialogs) {
   // Cookies know no ports: without the second rule, other ports of this name would be sent our secret.
   const rule = `MAP ${HOST_NAME}:80 127.0.0.1:${origin.port}, MAP ${HOST_NAME} ~NOTFOUND`
   const chromium = await launchChromium(options, ORIGIN + BLANK_PATH, rule)
@@ -50,9 +50,9 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
     windowScript: options.windowScript,
     openExternal: options.openExternal,
     chooseFiles: (window: OwnWindow, event: Parameters<typeof chooseForField>[1]) =>
-      chooseForField(window, event, dialogs()).catch((error) => console.error('[Shell] file field:', error)),
+      chooseForField(window, event, dialogs).catch((error) => console.error('[Shell] file field:', error)),
     confirmLeaving: async (window: OwnWindow) =>
-      (await dialogs().message(window, {
+      (await dialogs.message(window, {
         type: 'warning',
         title: 'Fenster schließen',
         message: 'Möchtest du das Fenster wirklich schließen?',
@@ -114,7 +114,7 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
     }),
   ])
   const windowOf = (frameId: string) => windows.get(frameId) ?? null
-  const removeDownloads = await askWhereToSave(browser, dialogs(), options, windowOf)
+  const removeDownloads = await askWhereToSave(browser, dialogs, options, windowOf)
   let first: OwnWindow | undefined = [...windows.values()][0]
   // A damaged copy of a page would come back at every start.
   const cleared = first?.session.trySend('Network.clearBrowserCache')

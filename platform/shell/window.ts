@@ -65,7 +65,7 @@ export class OwnWindow implements ShellWindow {
   #path = BLANK_PATH
   #surroundings: WindowSurroundings
   #listeners: { [Event in keyof WindowEvents]?: ((...args: WindowEvents[Event]) => void)[] } = {}
-  #watch: ReturnType<typeof setInterval> | undefined
+  #watch: ReturnType<typeof setTimeout> | undefined
   #isReady = false
   #leaving: 'saving' | 'saved' | 'reloading' | null = null
   #isAside = false
@@ -166,7 +166,7 @@ export class OwnWindow implements ShellWindow {
       await session.send('Emulation.setDeviceMetricsOverride', size)
     }
     await this.load(options.path)
-    this.#watch = setInterval(() => void this.#askForLife(), ASKED_EVERY)
+    this.#watch = setTimeout(() => void this.#askForLife(), ASKED_EVERY)
   }
 
   /** Until it is needed an empty window must not cover others. */
@@ -269,18 +269,13 @@ export class OwnWindow implements ShellWindow {
     return this.session.evaluate<T>(expression)
   }
 
-  async capture() {
-    const shot = { format: 'png', optimizeForSpeed: true } as const
+  async capture(clip?: Protocol.Page.Viewport) {
+    const shot = { format: 'png', clip, optimizeForSpeed: true } as const
     return Buffer.from((await this.session.send('Page.captureScreenshot', shot)).data, 'base64')
   }
 
-  async captureRegion({ x, y, width, height }: Parameters<ShellWindow['captureRegion']>[0]) {
-    const { data } = await this.session.send('Page.captureScreenshot', {
-      format: 'png',
-      clip: { x, y, width, height, scale: 1 },
-      optimizeForSpeed: true,
-    })
-    return Buffer.from(data, 'base64')
+  captureRegion(region: Parameters<ShellWindow['captureRegion']>[0]) {
+    return this.capture({ ...region, scale: 1 })
   }
 
   #onRequest(event: Protocol.Fetch.RequestPausedEvent) {
@@ -330,12 +325,10 @@ export class OwnWindow implements ShellWindow {
   }
 
   async #askForLife() {
-    if (this.closed) return clearInterval(this.#watch)
-    clearInterval(this.#watch)
     const slow = setTimeout(() => this.#emit('unresponsive'), ANSWERS_WITHIN)
     await this.session.trySend('Runtime.evaluate', { expression: '0' })
     clearTimeout(slow)
-    if (!this.closed) this.#watch = setInterval(() => void this.#askForLife(), ASKED_EVERY)
+    if (!this.closed) this.#watch = setTimeout(() => void this.#askForLife(), ASKED_EVERY)
   }
 
   onCrashed(crash: Crash) {
@@ -349,7 +342,7 @@ export class OwnWindow implements ShellWindow {
   onClosed() {
     if (this.closed) return
     this.closed = true
-    clearInterval(this.#watch)
+    clearTimeout(this.#watch)
     this.#emit('closed')
   }
 

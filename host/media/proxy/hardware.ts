@@ -25,14 +25,13 @@ export interface HwDecoder {
   name: string
   /** Keeps decoded frames in the memory of the card. */
   outputFormat: string | null
-  device: string
 }
 
 export const HW_DECODERS: HwDecoder[] = [
-  { name: 'cuda', outputFormat: 'cuda', device: 'cuda' },
-  { name: 'qsv', outputFormat: 'qsv', device: 'qsv' },
-  { name: 'videotoolbox', outputFormat: 'videotoolbox_vld', device: 'videotoolbox' },
-  { name: 'd3d11va', outputFormat: null, device: 'd3d11va' },
+  { name: 'cuda', outputFormat: 'cuda' },
+  { name: 'qsv', outputFormat: 'qsv' },
+  { name: 'videotoolbox', outputFormat: 'videotoolbox_vld' },
+  { name: 'd3d11va', outputFormat: null },
 ]
 
 const test = async (program: string, args: string[]) => {
@@ -47,7 +46,7 @@ const test = async (program: string, args: string[]) => {
 const smokeTestEncoder = (program: string, encoder: string) => test(program, [...TEST_FRAME, '-c:v', encoder])
 
 const smokeTestDecoder = (program: string, decoder: HwDecoder) =>
-  test(program, ['-init_hw_device', `${decoder.device}=dev`, ...TEST_FRAME])
+  test(program, ['-init_hw_device', `${decoder.name}=dev`, ...TEST_FRAME])
 
 /** The names that an FFmpeg build lists as encoders; being listed doesn't mean that the machine has the card. */
 const parseEncoders = ({ stdout, stderr }: Pick<RunResult, 'stdout' | 'stderr'>): Set<string> =>

@@ -27,7 +27,7 @@ export async function runJob(args: readonly string[], options: JobOptions = {}):
   let head = ''
   let length = durationS
   const report = createProgressReader((record) => {
-    if (!length) length = secondsOf(/Duration: (\S+),/.exec(head)?.[1])
+    if (!length) length = inputSeconds(head)
     const done = secondsOf(record.timemark)
     onProgress(length ? { ...record, percent: Math.min(100, (done / length) * 100) } : record)
   })
@@ -57,6 +57,9 @@ function secondsOf(mark: string | undefined): number {
   const [, h, m, s] = /^(\d+):(\d\d):(\d\d(?:\.\d+)?)$/.exec(mark ?? '') ?? []
   return h === undefined ? 0 : Number(h) * 3600 + Number(m) * 60 + Number(s)
 }
+
+/** The length that FFmpeg tells of its input; 0 when it doesn't know it. */
+export const inputSeconds = (log: string) => secondsOf(/Duration: (\S+),/.exec(log)?.[1])
 
 /** Collects FFmpeg's `key=value` lines into one record for each report. */
 function createProgressReader(report: (progress: JobProgress) => void) {

@@ -2,6 +2,7 @@ import { extname } from 'node:path'
 import { clamp, jsonOrNull } from '@/common/basics'
 import type { HandlerResult } from '@/common/results'
 import { failed } from '@/host/ground'
+import { inputSeconds } from '../run/job'
 import { encodeTo } from '../run/makeFile'
 import { NOT_INITIALIZED, programs, runFfmpeg } from '../run/programs'
 
@@ -57,7 +58,7 @@ export async function normalizeAudio(
   const extension = extname(audioPath).toLowerCase()
   const limit = 10 ** (truePeak / 20)
   const correction =
-    secondsIn(measured.stderr) < SHORT_S
+    (inputSeconds(measured.stderr) || Infinity) < SHORT_S
       ? `volume=${target - inputLufs}dB,alimiter=limit=${limit.toFixed(4)}:level=false`
       : [
           loudnorm,
@@ -69,12 +70,6 @@ export async function normalizeAudio(
     () => ({ success: true, inputLufs, outputLufs: target }),
     failed,
   )
-}
-
-/** The length that FFmpeg tells of its input. */
-function secondsIn(text: string): number {
-  const [, hours, minutes, seconds] = /Duration: (\d+):(\d+):([\d.]+)/.exec(text) ?? []
-  return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : Number.POSITIVE_INFINITY
 }
 
 const readMeasurement = (text: string): Record<string, string> | null =>

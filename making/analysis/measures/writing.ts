@@ -87,14 +87,10 @@ const readOnce = (read: Read): OnScreenTextGroup => ({
 })
 
 /** Adds what the shots' own pictures say: another reading of a known text, or a text that was missed. */
-function mergeSceneText(
-  groups: readonly OnScreenTextGroup[],
-  scene: AnalysisStages['scene'] | null | undefined,
-): { groups: OnScreenTextGroup[]; added: number } {
-  const all = groups.map((group) => ({ ...group, alternates: [...group.alternates] }))
+function addSceneText(groups: OnScreenTextGroup[], scene: AnalysisStages['scene']) {
   for (const read of sceneTextReads(scene)) {
     const { text, key, centre, start, end } = read
-    const known = all.find(
+    const known = groups.find(
       (group) =>
         isNear(group.centre, centre) &&
         group.first <= end &&
@@ -107,10 +103,9 @@ function mergeSceneText(
       respell(known, read)
     } else {
       const seen = { key, text, centre, first: start, last: end, frames: 1 }
-      all.push({ ...readOnce({ ...seen, sources: ['scene'] }), singleFrame: true })
+      groups.push({ ...readOnce({ ...seen, sources: ['scene'] }), singleFrame: true })
     }
   }
-  return { groups: all, added: all.length - groups.length }
 }
 
 const writingOf = ({ stages }: Vdm2Record) =>
@@ -122,12 +117,12 @@ export function onScreenTextGroups(
   cap = 24,
 ): { groups: OnScreenTextGroup[]; dropped: number } {
   const frame = ocrSampleFrame(record)
-  const read: OnScreenTextGroup[] = []
+  const groups: OnScreenTextGroup[] = []
   for (const { text, bbox, start_s = 0, end_s = 0, frames = 1 } of writingOf(record)) {
     const key = keyOf(text)
     if (!key) continue
     const centre = centreOf(boxToFrameRect(bbox, frame))
-    let group = read.find((one) => one.key === key && isNear(one.centre, centre))
+    let group = groups.find((one) => one.key === key && isNear(one.centre, centre))
     if (group) {
       group.first = Math.min(group.first, start_s)
       group.last = Math.max(group.last, end_s)
@@ -136,17 +131,18 @@ export function onScreenTextGroups(
     } else {
       const seen = { key, text, centre, first: start_s, last: end_s, frames }
       group = { ...readOnce({ ...seen, sources: ['ocr'] }), bbox: bbox ?? null }
-      read.push(group)
+      groups.push(group)
     }
     if (centre) group.centres.push(centre)
   }
-  for (const group of read) {
+  for (const group of groups) {
     if (!frame || group.centres.length < 2) continue
     const [left, right] = extentOf(group.centres.map(({ cx }) => cx * frame.w))
     const [top, bottom] = extentOf(group.centres.map(({ cy }) => cy * frame.h))
     group.driftPx = Math.round(Math.hypot(right - left, bottom - top))
   }
-  const groups = mergeSceneText(read, record.stages?.scene).groups.sort((a, b) => a.first - b.first)
+  addSceneText(groups, record.stages?.scene)
+  groups.sort((a, b) => a.first - b.first)
   return { groups: groups.slice(0, cap), dropped: Math.max(0, groups.length - cap) }
 }
 

@@ -17,9 +17,6 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   return !EDITING_KEYS.has(key.toLowerCase()) && !key.startsWith('Arrow') && !MOVING_KEYS.has(key)
 }
 
-/** What the window itself does when no handler of the page takes the key. */
-const WINDOW_KEYS: Record<string, string> = { F11: 'toggleFullScreen' }
-
 const isTextField = (target: EventTarget | null) =>
   target instanceof HTMLElement &&
   (target.isContentEditable ||
@@ -43,8 +40,7 @@ export function keepBrowserQuiet() {
   addEventListener('contextmenu', (event) => isTextField(event.target) || keepFromBrowser(event), true)
 
   addEventListener('keydown', (event) => {
-    const operation = WINDOW_KEYS[event.key]
-    if (operation && !event.defaultPrevented) void askShell(operation).catch(() => {})
+    if (event.key === 'F11' && !event.defaultPrevented) void askShell('toggleFullScreen').catch(() => {})
   })
 
   const stopZoom = (event: WheelEvent) => event.preventDefault()

@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import type { Dialogs } from '../dialogs'
 import type { ShellOptions } from '../types'
 import { startRenderScreen } from './screen'
 
@@ -20,9 +21,7 @@ test.runIf(process.platform === 'linux')(
     const surroundings = {
       options: {} as ShellOptions,
       origin: { port: 0, secret: '' },
-      dialogs: () => {
-        throw new Error('unasked')
-      },
+      dialogs: {} as Dialogs,
     }
     const size = { width: 640, height: 360, transparent: false }
     const screen = startRenderScreen(surroundings, size, new AbortController().signal)
