@@ -97,6 +97,10 @@ export function filmBehind(state: EditorState, { earlier, film: was }: Films, fi
   for (const { videoClipId: clipId1, audioClipId: clipId2 } of pairs)
     add(actionWith('LINK_CLIPS', { clipId1, clipId2 }))
 
+  for (const { id: markerId, time } of film.markers)
+    if (was.markers.find(({ id }) => id === markerId)?.time !== time)
+      add(actionWith('UPDATE_MARKER', { markerId, updates: { time: time + begins } }))
+
   add(...heardAsMade(now, loudnessOf(film), before.length > 0 ? undefined : begins))
   if (main.hidden) add(actionWith('UPDATE_TRACK', { trackId: main.id, updates: { hidden: false } }))
   return { actions, names, begins }

@@ -137,10 +137,12 @@ export function filmsOfPlan(state: EditorState, text: string, options: LoweringO
   if (main && isAnotherFilm(lines, draft, options)) return { earlier: state, film: emptyFilm(state, main) }
   const begins = placeOfFilm(lines, draft, options)?.begins
   if (!begins) return null
-  const isOfFilm = ({ start }: TimelineClip) => start > begins - SAME_TIME_S
+  const isOfFilm = ({ start }: Pick<TimelineClip, 'start'>) => start > begins - SAME_TIME_S
+  const markers = state.markers.filter(({ time: start }) => isOfFilm({ start }))
+  const own = { markers: markers.map((marker) => ({ ...marker, time: marker.time - begins })) }
   return {
     earlier: clipsWhere(state, (clip) => !isOfFilm(clip)),
-    film: byItself(clipsWhere(state, isOfFilm, begins, { markers: [] })),
+    film: byItself(clipsWhere(state, isOfFilm, begins, own)),
   }
 }
 
@@ -154,6 +156,6 @@ export function filmAfterPlan(state: EditorState, text: string, options: Lowerin
   const taking = removing(placed)
   return {
     taking: [...taking, ...turningTracks(changedAlone(state, taking))],
-    later: clipsWhere(state, (clip) => placed.some((one) => one.clip === clip), ends),
+    later: clipsWhere(state, (clip) => placed.some((one) => one.clip === clip), ends, { markers: [] }),
   }
 }

@@ -98,25 +98,30 @@ test('a film behind a cut of one’s own is cut anew by itself, and what people 
 })
 
 test.each([
-  ['the second, in the same run', 2, 'r2', false, 'A 0–4, C 4–8'],
-  ['the second', 2, 'r3', false, 'A 0–4, C 4–8'],
-  ['the second, and people have worked on both', 2, 'r3', true, 'A 0–4, C 4–8'],
-  ['the first', 1, 'r3', false, 'C 0–4, B 4–8, C 8–12'],
-  ['the first, and people have worked on both', 1, 'r3', true, 'C 0–4, B 4–8, C 8–12'],
-])('a new cut of one of two films leaves the other one: %s', async (_, file, runId, isByHand, shots) => {
-  const piece = (name: string, of: number, from = 2) =>
-    `Clip [${name}]: Main Track from ${from} for 4 s — target ${of}.mp4`
-  const { state: first } = await carriedOut(filmOf(), { plan: piece('A', 1), sources: ['v1'] })
-  const second = { plan: [piece('B', 2), piece('C', 2, 20)], sources: ['v2'], runId: 'r2' }
-  const { state: both } = await carriedOut(first, second)
-  const edits = mainOf(both).clips.map(({ id: clipId }) =>
-    actionWith('UPDATE_CLIP_PROPS', { clipId, props: { saturation: 20 } }),
-  )
-  const film = isByHand ? byHand(both, ...edits) : both
-  const plan = ['clear track [Main Track]', piece('C', file, 20)]
-  const { state } = await carriedOut(film, { plan, sources: [`v${file}`], runId })
-  expect(shown(state)).toEqual([`Main Track: ${shots}`])
-})
+  ['the second, in the same run', 2, 'r2', false, 'A 0–4, C 4–8', 4],
+  ['the second', 2, 'r3', false, 'A 0–4, C 4–8', 4],
+  ['the second, and people have worked on both', 2, 'r3', true, 'A 0–4, C 4–8', 4],
+  ['the first', 1, 'r3', false, 'C 0–4, B 4–8, C 8–12', 8],
+  ['the first, and people have worked on both', 1, 'r3', true, 'C 0–4, B 4–8, C 8–12', 8],
+])(
+  'a new cut of one of two films leaves the other one: %s',
+  async (_, file, runId, isByHand, shots, time) => {
+    const piece = (name: string, of: number, from = 2) =>
+      `Clip [${name}]: Main Track from ${from} for 4 s — target ${of}.mp4`
+    const { state: first } = await carriedOut(filmOf(), { plan: piece('A', 1), sources: ['v1'] })
+    const second = { plan: [piece('B', 2), piece('C', 2, 20)], sources: ['v2'], runId: 'r2' }
+    const { state: both } = await carriedOut(first, second)
+    const edits = mainOf(both).clips.map(({ id: clipId }) =>
+      actionWith('UPDATE_CLIP_PROPS', { clipId, props: { saturation: 20 } }),
+    )
+    const chapter = { id: 'chapter', time: 8, label: 'C', color: '#fff' }
+    const film = { ...(isByHand ? byHand(both, ...edits) : both), markers: [chapter] }
+    const plan = ['clear track [Main Track]', piece('C', file, 20)]
+    const { state } = await carriedOut(film, { plan, sources: [`v${file}`], runId })
+    expect(shown(state)).toEqual([`Main Track: ${shots}`])
+    expect(state.markers).toEqual([{ ...chapter, time }])
+  },
+)
 
 test.each([
   [[0, 1], 'its shots in turn'],
