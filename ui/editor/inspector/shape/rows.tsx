@@ -71,8 +71,6 @@ interface ShapeNumberRowProps extends Omit<PropertySliderRowProps, 'value' | 'on
   fallback: number
   /** Not all can move over time. */
   canBeKeyed?: boolean
-  /** Does more than set the property. */
-  onChange?: (value: number) => void
 }
 
 export function ShapeNumberRow({ path, fallback, canBeKeyed = true, ...row }: ShapeNumberRowProps) {
@@ -82,9 +80,9 @@ export function ShapeNumberRow({ path, fallback, canBeKeyed = true, ...row }: Sh
   const isKeyed = isKeyedAt(clip.keyframes, path, time, fps)
   return (
     <PropertySliderRow
-      onChange={(next) => (canBeKeyed ? editClipProperty : write)(path, next)}
       {...row}
       value={value}
+      onChange={(next) => (canBeKeyed ? editClipProperty : write)(path, next)}
       after={
         canBeKeyed && (
           <KeyframeDiamond
