@@ -1,17 +1,10 @@
 import { type Homography, homographyBetween, projected, SAME_PLACE, times } from '@/common/geometry'
 import type { PlaneTrack } from '@/common/motion'
 import type { Point } from '@/common/project'
+import type { Jobs } from '@/host/bridge'
 import type { MotionJob } from './camera'
 import { findPatch, type GrayPicture, patchAt, valueAt } from './match'
-import type { Stretch } from './stretch'
 import { throughFilm, toPercent, toPixels } from './through'
-
-interface PlaneJob extends Stretch {
-  /** Source seconds of the picture in which the corners were placed. */
-  from: number
-  /** Percent of the picture, clockwise from the top left. */
-  corners: Point[]
-}
 
 interface SeenPlane {
   corners: Point[]
@@ -219,7 +212,10 @@ export class PlaneFollower {
 }
 
 /** Where a flat surface of a film goes, and where it came from. */
-export async function planeTrack({ corners, ...job }: PlaneJob, steps: MotionJob): Promise<PlaneTrack> {
+export async function planeTrack(
+  { corners, ...job }: Jobs['motion:plane']['input'],
+  steps: MotionJob,
+): Promise<PlaneTrack> {
   const cornersIn = (picture: GrayPicture) => corners.map((corner) => toPixels(corner, picture))
   const { fps, start, small, places } = await throughFilm<SeenPlane>(
     {

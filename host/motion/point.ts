@@ -1,16 +1,8 @@
 import type { PointTrack, TrackedPlace } from '@/common/motion'
+import type { Jobs } from '@/host/bridge'
 import type { MotionJob } from './camera'
 import { contrastAt, findPatch, type GrayPicture, type Patch, patchAt } from './match'
-import type { Stretch } from './stretch'
 import { throughFilm, toPercent, toPixels } from './through'
-
-interface PointJob extends Stretch {
-  /** Source seconds of the picture in which the place was chosen. */
-  from: number
-  /** Percent of the picture. */
-  x: number
-  y: number
-}
 
 /** Pixels of the small picture. */
 const HALF = 14
@@ -66,7 +58,10 @@ export class PointFollower {
   }
 }
 
-export async function pointTrack({ x, y, ...job }: PointJob, steps: MotionJob): Promise<PointTrack> {
+export async function pointTrack(
+  { x, y, ...job }: Jobs['motion:point']['input'],
+  steps: MotionJob,
+): Promise<PointTrack> {
   const { fps, start, small, places } = await throughFilm<TrackedPlace>(
     {
       ...job,

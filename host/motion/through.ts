@@ -1,8 +1,9 @@
 import type { Size } from '@/common/geometry'
+import type { FollowedStretch } from '@/host/bridge'
 import type { MotionJob } from './camera'
 import type { GrayPicture } from './match'
 import { readGray } from './pictures'
-import { openStretch, type Stretch } from './stretch'
+import { openStretch } from './stretch'
 
 /** Pictures that are kept to look through backwards; they take half a megabyte each. */
 const MOST_EARLIER = 300
@@ -11,9 +12,7 @@ interface Follower<Place> {
   next(picture: GrayPicture): Place
 }
 
-interface Following<Place> extends Stretch {
-  /** Source seconds of the picture in which something was chosen. */
-  from: number
+interface Following<Place> extends FollowedStretch {
   /** Begins to follow it, from that picture. */
   follow(picture: GrayPicture): Follower<Place>
   /** Where it is in that picture. */

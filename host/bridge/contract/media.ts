@@ -18,6 +18,7 @@ import type {
 } from '@/common/motion'
 import type { ExportTimelinePayload, Point, SyncOffset } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
+import type { SourceStretch } from '@/common/timeline'
 import { family, job, notice, request } from '../kinds'
 import type { OpenRecord } from './records'
 
@@ -127,49 +128,36 @@ export const multicam = family('multicam:', {
   timecodes: request<[paths: string[]], (string | number | null)[]>(),
 })
 
+/** A stretch of a film through which something is followed; places are in percent of the picture. */
+export interface FollowedStretch extends SourceStretch {
+  /** Source seconds of the picture in which it was chosen. */
+  from: number
+}
+
+/** Progress in percent. */
+interface MotionWork<Input, Result> {
+  input: Input
+  progress: number
+  result: Result
+}
+
 export const motion = family('motion:', {
-  /** How the camera moved while it took a stretch of a film. Progress in percent. */
-  camera: job<{
-    input: { path: string; start: number; end: number }
-    progress: number
-    result: CameraMotion
-  }>(),
-  /** Where a place of the picture at `from` goes until the end of the stretch, and was before. Percent of the picture. */
-  point: job<{
-    input: { path: string; start: number; end: number; from: number; x: number; y: number }
-    progress: number
-    result: PointTrack
-  }>(),
+  /** How the camera moved while it took a stretch of a film. */
+  camera: job<MotionWork<SourceStretch, CameraMotion>>(),
+  /** Where a place goes until the end of the stretch, and was before. */
+  point: job<MotionWork<FollowedStretch & Point, PointTrack>>(),
   /** Likewise for the four corners of a flat surface, clockwise from the top left. */
-  plane: job<{
-    input: { path: string; start: number; end: number; from: number; corners: Point[] }
-    progress: number
-    result: PlaneTrack
-  }>(),
-  /** Writes a copy of the stretch in which what lies inside of an outline at `from` is gone. */
-  fill: job<{
-    input: { path: string; start: number; end: number; from: number; hole: Point[]; output: string }
-    progress: number
-    result: { start: number; seconds: number }
-  }>(),
-  /** The outline of a thing that was painted over in the picture at `from`, in every picture of the stretch. */
-  cutOut: job<{
-    input: { path: string; start: number; end: number; from: number } & PaintedThing
-    progress: number
-    result: ThingTrack
-  }>(),
+  plane: job<MotionWork<FollowedStretch & { corners: Point[] }, PlaneTrack>>(),
+  /** Writes a copy of the stretch in which what lies inside of an outline is gone. */
+  fill: job<
+    MotionWork<FollowedStretch & { hole: Point[]; output: string }, { start: number; seconds: number }>
+  >(),
+  /** The outline of a thing that was painted over, in every picture of the stretch. */
+  cutOut: job<MotionWork<FollowedStretch & PaintedThing, ThingTrack>>(),
   /** Where most of the picture moves, or where the face is that matters, over the time of the stretch. */
-  focus: job<{
-    input: { path: string; start: number; end: number; on: 'motion' | 'face' }
-    progress: number
-    result: FocusPlace[]
-  }>(),
+  focus: job<MotionWork<SourceStretch & { on: 'motion' | 'face' }, FocusPlace[]>>(),
   /** How light the faces are, over the time of the stretch. */
-  faceLight: job<{
-    input: { path: string; start: number; end: number }
-    progress: number
-    result: FaceLight[]
-  }>(),
+  faceLight: job<MotionWork<SourceStretch, FaceLight[]>>(),
 })
 
 export const reverseClip = family('reverseClip:', {

@@ -1,10 +1,11 @@
 import { setImmediate } from 'node:timers/promises'
-import type { PaintedThing, ThingTrack } from '@/common/motion'
+import type { ThingTrack } from '@/common/motion'
 import type { Point } from '@/common/project'
+import type { Jobs } from '@/host/bridge'
 import type { MotionJob } from '../camera'
 import type { ColourPicture } from '../fill/ground'
 import { readPictures } from '../pictures'
-import { openStretch, type Stretch } from '../stretch'
+import { openStretch } from '../stretch'
 import { findThing, type SeenThing, ThingFollower } from './thing'
 
 /** Pixels of the longer side that is looked at. */
@@ -12,16 +13,11 @@ const LONGEST = 480
 /** Pictures that are kept to look through backwards; they take a third of a megabyte each. */
 const BLOCK = 90
 
-interface CutOutJob extends Stretch, PaintedThing {
-  /** Source seconds of the picture that was painted on. */
-  from: number
-}
-
 const NOTHING = 'Hier ist nichts zu erkennen. Male länger über das, was ausgeschnitten werden soll.'
 
 /** Cuts a thing out of a film: its outline in the picture where it was painted over, and in all others. */
 export async function cutOut(
-  { path, start, end, from, inside, outside, reach }: CutOutJob,
+  { path, start, end, from, inside, outside, reach }: Jobs['motion:cutOut']['input'],
   { signal, progress }: MotionJob,
 ): Promise<ThingTrack> {
   const { fps, first, small, seconds } = await openStretch({ path, start, end }, LONGEST)

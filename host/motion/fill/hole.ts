@@ -1,11 +1,11 @@
 import { attempt, clamp } from '@/common/basics'
 import { type Homography, homographyBetween, projected, SAME_PLACE } from '@/common/geometry'
 import type { Point } from '@/common/project'
+import type { FollowedStretch } from '@/host/bridge'
 import type { MotionJob } from '../camera'
 import { type GrayPicture, type Patch, patchAt, valueAt } from '../match'
 import { PlaneFollower } from '../plane'
 import { PointFollower } from '../point'
-import type { Stretch } from '../stretch'
 import { throughFilm, toPixels } from '../through'
 import { awayFrom, type Box, boxAround } from './area'
 
@@ -114,7 +114,7 @@ const BY_ITSELF = 0.1
 
 /** Follows a hole that was drawn over a thing: with the scene, with the frame, or with the thing itself. */
 export async function followHole(
-  { hole, ...job }: Stretch & { from: number; hole: readonly Point[] },
+  { hole, ...job }: FollowedStretch & { hole: readonly Point[] },
   film: { width: number; height: number },
   steps: MotionJob,
 ): Promise<{ fps: number; start: number; seen: SeenHole[]; chosenAt: number }> {

@@ -1,5 +1,5 @@
 import { type Homography, homographyBetween, projected } from '@/common/geometry'
-import type { Point } from '@/common/project'
+import type { Jobs } from '@/host/bridge'
 import {
   factsOf,
   ffmpegOutput,
@@ -15,20 +15,10 @@ import {
 } from '@/host/media'
 import type { MotionJob } from '../camera'
 import { readPictures } from '../pictures'
-import type { Stretch } from '../stretch'
 import { awayFrom, type Box, boxAround, grown, joined } from './area'
 import { Ground } from './ground'
 import { heal } from './heal'
 import { followHole, type SeenHole } from './hole'
-
-interface FillJob extends Stretch {
-  /** Source seconds of the picture in which the hole was drawn. */
-  from: number
-  /** Its outline in percent of the picture. */
-  hole: Point[]
-  /** Where the film goes. */
-  output: string
-}
 
 /** Pictures that the ground is put together from. */
 const LOOKED_AT = 24
@@ -48,7 +38,7 @@ function backOf(move: Homography, { width, height }: { width: number; height: nu
 
 /** Writes a copy of a stretch in which something is gone: its place shows what lies behind and beside it. */
 export async function fillHole(
-  { output, hole, from, ...stretch }: FillJob,
+  { output, hole, from, ...stretch }: Jobs['motion:fill']['input'],
   { signal, progress }: MotionJob,
 ): Promise<{ start: number; seconds: number }> {
   const { width, height, fps, pixelFormat } = factsOf(await probe(stretch.path))
