@@ -54,11 +54,13 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
   const leading = new Set(leaders.values())
   const led = film.filter(({ id, mediaId }) => mediaId && leading.has(id))
   const recordings = new Set(led.map(({ mediaId }) => mediaId))
-  const isNestedTalk = (clip: TimelineClip | undefined) => {
+  const isNestedTalk = (clip: TimelineClip | undefined, own = recordings) => {
     const scene = clip && nestedComposition(clip, after.compositions)
-    return clipsWithin(scene?.tracks ?? [], after.compositions).some(({ mediaId }) => recordings.has(mediaId))
+    return clipsWithin(scene?.tracks ?? [], after.compositions).some(({ mediaId }) => own.has(mediaId))
   }
-  const isTalk = (clip: TimelineClip | undefined) => isNestedTalk(clip) || recordings.has(clip?.mediaId)
+  /** Whether the talk goes on there, also where another camera shows it. */
+  const isTalk = (clip: TimelineClip | undefined, voice: TimelineClip) =>
+    recordings.has(clip?.mediaId) || isNestedTalk(clip, new Set([...recordings, voice.mediaId]))
   const speaks = (clip: TimelineClip | undefined) =>
     isNestedTalk(clip) ||
     (clip !== undefined &&
@@ -80,16 +82,19 @@ export function partedVoices(before: EditorState, after: EditorState): EditorSta
         const [beside, besideThen] = [shown(picture.id, by), shownThen(leader, by)]
         const isSame = isSameBeside(beside, besideThen, side)
         const isBesideScene = isSame && isNestedTalk(beside)
+        const isApart = (one: TimelineClip, next?: TimelineClip) =>
+          next && !isSameTime(toNext(one, next, side), 0)
+        const hasClosed =
+          side === 'end' && isApart(shownThen(leader)!, besideThen) && !isApart(picture, beside)
         // Over what is said there it reaches no further than before.
-        const known = isBesideScene ? Math.min(0, missingOn(side, was, shownThen(leader)!)) : 0
+        const known = isBesideScene && !hasClosed ? Math.min(0, missingOn(side, was, shownThen(leader)!)) : 0
         const missing = missingOn(side, clip, picture) - known
-        if (isSameTime(missing, 0) || (isSame && (!isBesideScene || missing > 0))) return sound
+        const endsPause = hasClosed && missing < 0 && isTalk(beside, clip)
+        if (isSameTime(missing, 0) || (isSame && !endsPause && (!isBesideScene || missing > 0))) return sound
         const [met, next] = [heardThen(was.id, by), heard(clip.id, by)]
         const isParted = met && isSameTime(toNext(was, met, side), 0)
-        const wasInPause =
-          side === 'end' && besideThen && !isSameTime(toNext(shownThen(leader)!, besideThen, side), 0)
         // Who spoke over somebody before was laid so; who spoke in a pause of all cameras goes with the pause.
-        const goesOn = wasInPause ? beside && !isTalk(beside) : !speaks(beside) || speaks(besideThen)
+        const goesOn = hasClosed ? beside && !endsPause : !speaks(beside) || speaks(besideThen)
         if (missing < 0 ? !isSame && goesOn : !isParted) return sound
         const free = next ? Math.max(0, toNext(clip, next, side)) : missing
         const more = Math.min(missing, free, headroom(after, clip)[side])
