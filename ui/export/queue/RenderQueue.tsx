@@ -45,7 +45,10 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const { currentProjectPath: projectPath, projectId } = view.get()
   const jobs = useStoreSelector(renderJobs).filter(isSeenIn({ projectPath, projectId }))
   const queue = useStoreSelector(exportQueue)
-  const [canvas] = useState(() => canvasOf(exportedState(getState())))
+  const [canvas] = useState(() => {
+    const state = exportedState(getState())
+    return { ...canvasOf(state), fps: state.fps || 30 }
+  })
   useEffect(() => {
     takeOrders(getState(), { projectPath, projectId })
     fitJobs({ projectPath, projectId }, canvas)
@@ -58,7 +61,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     return { compositions, durationOf }
   })
   const [own, setOwn] = useState(loadUserOutputModules)
-  const [builtIn] = useState(() => builtInModulesFor(canvas, getState().fps || 30))
+  const [builtIn] = useState(() => builtInModulesFor(canvas, canvas.fps))
   const [presetId, setPresetId] = useState(DEFAULT_PRESET_ID)
   const [custom, setCustom] = useState(() => builtIn.find(({ id }) => id === CUSTOM_MODULE_ID)!)
   const [compositionId, setCompositionId] = useState('')

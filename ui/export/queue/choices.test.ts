@@ -23,7 +23,7 @@ import { requestOf, runRenderQueue } from './start'
 const clips = [{ id: 'c', type: 'color' as const, start: 0, duration: 10 }]
 const tracks = [{ id: 't', name: 'Main Track', type: 'video', clips }] as unknown as EditorState['tracks']
 const state: EditorState = { ...editorInitialState, tracks }
-const canvas = { width: 1920, height: 1080 }
+const canvas = { width: 1920, height: 1080, fps: 25 }
 const custom = BUILTIN_OUTPUT_MODULES.find(({ id }) => id === CUSTOM_MODULE_ID)!
 
 const queued = (module: OutputModule, timeRange: { start: number; end: number } | null = null) =>
@@ -176,15 +176,17 @@ test('a second click on start makes no film twice, and none of another project o
   ])
 })
 
-test('an export that waits fills its film, also one that is upright by now, unless another shape was chosen', () => {
+test('an export that waits fills its film, also one that is upright or slower by now, unless something else was chosen', () => {
   onTestFinished(() => renderJobs.set([]))
   const presets = builtInModulesFor(canvas, 25)
-  const bars = { ...presets[0]!, width: 1440 }
+  const bars = { ...presets[0]!, width: 1440, fps: 60 }
   for (const preset of [...presets.slice(0, 4), bars]) addJob({ ...wish, preset, compositionName: '' })
   const sizes = () => renderJobs.get().map(({ outputModules: [one] }) => [one!.width, one!.height])
+  const rates = () => new Set(renderJobs.get().map(({ preset }) => preset.fps))
   const before = sizes()
-  fitJobs(wish, { width: 1080, height: 1920 })
+  fitJobs(wish, { width: 1080, height: 1920, fps: 24 })
   expect(sizes()).toEqual([[1080, 1920], [720, 1280], [2160, 3840], ...before.slice(3)])
+  expect(rates()).toEqual(new Set([24, 60]))
   fitJobs(wish, canvas)
   expect(sizes()).toEqual(before)
 })

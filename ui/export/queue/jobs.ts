@@ -21,8 +21,8 @@ export interface RenderQueueJob extends ProjectPlace {
   /** What the assistant was asked for, as the project keeps it. */
   order?: string
   preset: OutputPreset
-  /** The frame of the project that its sizes were chosen for. */
-  canvas: Size
+  /** The frame and rate of the project that its own were chosen for. */
+  canvas: Size & { fps: number }
   outputModules: OutputModule[]
   renderPasses: PassOption['id'][]
   /** Null for the timeline that is open. */
@@ -84,20 +84,21 @@ export const addJob = (
 export const changeJob = (id: string, change: (job: RenderQueueJob) => Partial<RenderQueueJob>) =>
   renderJobs.set((jobs) => jobs.map((job) => (job.id === id ? { ...job, ...change(job) } : job)))
 
-/** What fills its film goes on filling it where that has another format by now, without black bars. */
-export const fitJobs = (home: ProjectPlace, canvas: Size) =>
+/** What fills its film, or runs as fast, goes on doing so where that has another format by now: no black bars, no jerks. */
+export const fitJobs = (home: ProjectPlace, canvas: RenderQueueJob['canvas']) =>
   renderJobs.set((jobs) =>
     jobs.map((job) => {
       const { films, preset, outputModules } = job
+      if (films || !isSameProject(job, home)) return job
       const isMeantSo = preset.id === UPRIGHT_PRESET_ID || isSameShape(job.canvas, canvas)
-      if (films || isMeantSo || !isSameProject(job, home)) return job
-      const filled = <Sized extends Size>(module: Sized): Sized => {
-        const shortEdge = Math.min(module.width, module.height)
-        return isSameShape(module, job.canvas)
-          ? { ...module, ...resolutionSize({ shortEdge }, canvas) }
-          : module
-      }
-      return { ...job, canvas, preset: filled(preset), outputModules: outputModules.map(filled) }
+      const fitted = <Module extends OutputModule | OutputPreset>(module: Module): Module => ({
+        ...module,
+        ...(!isMeantSo &&
+          isSameShape(module, job.canvas) &&
+          resolutionSize({ shortEdge: Math.min(module.width, module.height) }, canvas)),
+        ...(module.fps === job.canvas.fps && { fps: canvas.fps }),
+      })
+      return { ...job, canvas, preset: fitted(preset), outputModules: outputModules.map(fitted) }
     }),
   )
 

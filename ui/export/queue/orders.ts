@@ -35,7 +35,7 @@ export function takeOrders(state: EditorState, home: ProjectPlace) {
         ...home,
         order: entry.id,
         preset: presetOf(entry, canvasOf(state)),
-        canvas: canvasOf(state),
+        canvas: { ...canvasOf(state), fps: state.fps },
         renderPasses: ['beauty'],
         compositionId: MAIN_COMPOSITION_ID,
         compositionName: 'Current Timeline',
