@@ -8,12 +8,7 @@ import type { Crash, ShellWindow, WindowEvents, WindowOptions } from './types'
 const ASKED_EVERY = 5000
 const ANSWERS_WITHIN = 10_000
 
-interface DisplayArea {
-  left: number
-  top: number
-  width: number
-  height: number
-}
+type DisplayArea = Required<Pick<WindowOptions, 'left' | 'top' | 'width' | 'height'>>
 
 interface WindowSurroundings {
   browser: Session

@@ -78,21 +78,22 @@ export const ITEM_FORMS: Readonly<Partial<Record<ShapeItemKind, ItemForm>>> = {
 }
 
 /** Where a layer, a group or a copy lies. */
-export const TRANSFORM_VALUES = {
+const PLACE_VALUES = {
   anchor: ['a', list],
   position: ['p', list],
   scale: ['s', list],
   rotation: ['r', number],
+} as const
+
+export const TRANSFORM_VALUES = {
+  ...PLACE_VALUES,
   opacity: ['o', number],
   skew: ['sk', number],
   skewAxis: ['sa', opposite],
 } as const
 
 export const COPY_VALUES = {
-  anchor: ['a', list],
-  position: ['p', list],
-  scale: ['s', list],
-  rotation: ['r', number],
+  ...PLACE_VALUES,
   startOpacity: ['so', number],
   endOpacity: ['eo', number],
 } as const

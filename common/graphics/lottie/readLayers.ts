@@ -1,4 +1,5 @@
 import type { MaskMode } from '../evaluate/masks'
+import { makeKey } from '../keys/key'
 import { makeGraphicLayer } from '../layers/create'
 import { makeMaskGroup } from '../layers/mask'
 import { TIME_REMAP } from '../layers/time'
@@ -16,8 +17,8 @@ import type {
   BezierPath,
   FrameRate,
   GraphicCompBody,
+  GraphicKey,
   GraphicLayer,
-  GraphicLeaf,
   TextSource,
   Vec2,
 } from '../model/types'
@@ -94,13 +95,10 @@ function textOf({ nm, t }: LottieLayer, { comp, fonts, measurer, lost }: Reading
   const first = Object.fromEntries(changed.map((field) => [field, style[field]]))
   const layer = changed.reduce(
     (next, field) => {
-      const keys = versions.map(({ t: frame = 0 }, index) =>
-        steppedKey({
-          id: `${next.id}_${field}_${index}`,
-          t: ticksOf(frame, comp.fps),
-          v: styles[index]![field],
-        }),
-      )
+      const keys = versions.map(({ t: frame = 0 }, index): GraphicKey => {
+        const key = makeKey(ticksOf(frame, comp.fps), styles[index]![field])
+        return { ...key, inInterp: 'hold', outInterp: 'hold' }
+      })
       return updatePropertyAt(next, `text/${field}`, (leaf) => ({ ...leaf, keys }))
     },
     layerOf({ ...text, ...first }),
@@ -113,15 +111,6 @@ const VERSIONED = [
   ...(['content', 'size', 'color', 'font', 'weight', 'tracking', 'leading', 'baselineShift'] as const),
   ...(['strokeColor', 'strokeWidth'] as const),
 ]
-
-const EASE = { speed: 0, influence: 16.67 }
-const steppedKey = (key: { id: string; t: number; v: string | number }): GraphicLeaf['keys'][number] => ({
-  ...key,
-  inInterp: 'hold',
-  outInterp: 'hold',
-  easeIn: EASE,
-  easeOut: EASE,
-})
 
 function precompOf(stored: LottieLayer, { comp, comps }: Reading): Content | null {
   const inner = comps.get(stored.refId ?? '')

@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { hexOfRgb, rgbOfHex } from '@/common/colour'
 import { COLOUR_SIDE, COLOUR_STEP, COLOURS, type HdrMode } from '@/common/export'
 import { ffmpegOutput } from '@/host/media'
 import { TRANSFERS } from '../encoding/filmLight'
@@ -66,16 +67,10 @@ export const paperShades = Array.from({ length: COLOUR_SIDE }, (_, i) => {
 
 /** The same for one colour, as pages name it; others than hexadecimal ones stay. */
 export function shadeOf(colour: string): string {
-  if (!/^#[0-9a-f]{6}$/i.test(colour)) return colour
-  const codes = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
+  const codes = rgbOfHex(colour)
+  if (!codes) return colour
   const shade = paperShades[Math.round((Math.max(...codes) / 255) * (COLOUR_SIDE - 1))]!
-  return `#${codes
-    .map((code) =>
-      Math.round(code * shade)
-        .toString(16)
-        .padStart(2, '0'),
-    )
-    .join('')}`
+  return hexOfRgb(codes.map((code) => code * shade))
 }
 
 interface Light {

@@ -17,24 +17,14 @@ interface SheetFormat {
   fragments?: { url: string; duration?: number }[]
 }
 
-export interface Page {
+/** What the downloader tells: much of it under the same names as we do. */
+export interface Page extends Partial<VideoFacts> {
   _type?: string
-  id?: string
-  title?: string
-  description?: string
-  duration?: number
   webpage_url?: string
-  url?: string
-  thumbnail?: string
   thumbnails?: { url: string; width?: number; preference?: number }[]
-  width?: number
-  height?: number
-  channel?: string
   uploader?: string
   view_count?: number
-  language?: string
   is_live?: boolean
-  heatmap?: VideoFacts['heatmap']
   formats?: SheetFormat[]
   entries?: (Page | null)[]
 }

@@ -1,4 +1,5 @@
 import { byWord, clamp01, lookUp, textIn } from '@/common/basics'
+import { hexOfRgb } from '@/common/colour'
 
 const COLOR_NAMES = byWord({
   '#000000': 'black schwarz',
@@ -49,9 +50,7 @@ export function normalizeShapeColor(value: unknown): string | null {
   const known = lookUp(COLOR_NAMES, text.replace(/[\s_-]/g, ''))
   if (known) return known
   const parts = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/.exec(text)?.slice(1)
-  return parts
-    ? `#${parts.map((part) => Math.min(255, Number(part)).toString(16).padStart(2, '0')).join('')}`
-    : null
+  return parts ? hexOfRgb(parts.map(Number)) : null
 }
 
 /** A colour that can let something through, such as rgba(0, 0, 0, 0.5) or #00000080; its opacity in percent. */

@@ -1,4 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
+import { rgbOfHex } from '@/common/colour'
 
 type Rgb = [red: number, green: number, blue: number]
 
@@ -23,13 +24,6 @@ const HUES: readonly [below: number, word: string][] = [
   [345, 'magenta'],
   [Infinity, 'red'],
 ]
-
-function rgbOfHex(hex: unknown): Rgb | null {
-  const digits = typeof hex === 'string' ? /^#?([0-9a-f]{6})$/i.exec(hex.trim())?.[1] : undefined
-  if (!digits) return null
-  const value = Number.parseInt(digits, 16)
-  return [value >> 16, (value >> 8) & 255, value & 255]
-}
 
 /** A colour in words, such as "dark blue"; null for what is no colour. */
 export function colourNameOfHex(hex: unknown): string | null {

@@ -1,4 +1,5 @@
 import { clamp01 } from '@/common/basics'
+import { rgbOfHex } from '@/common/colour'
 import { type BlendMode, blendPixel } from '@/common/graphics'
 import type { Coverage } from './coverage'
 
@@ -6,9 +7,8 @@ export type Rgb = readonly [number, number, number]
 
 /** Six hex digits; anything else is black. */
 export function rgbOf(color: unknown): Rgb {
-  const digits = /^#?([\da-f]{6})$/i.exec(String(color))?.[1]
-  const value = digits ? Number.parseInt(digits, 16) : 0
-  return [(value >> 16) / 255, ((value >> 8) & 255) / 255, (value & 255) / 255]
+  const [r, g, b] = rgbOfHex(color) ?? [0, 0, 0]
+  return [r / 255, g / 255, b / 255]
 }
 
 const SHARES = Float32Array.from({ length: 256 }, (_, value) => value / 255)
