@@ -2,7 +2,7 @@ import { numberOr } from '@/common/basics'
 import { isSameShape, isSameSize, type Size } from '@/common/geometry'
 import type { TimelineClip } from '@/common/project'
 import { picturesWith, restingPlace } from './marks'
-import { knownLooks, type Look, lookOf, looksOf, remembering, withLook } from './ownLooks'
+import { knownLooks, type Look, lookOf, looksOf, remembering, type Seen, withLook } from './ownLooks'
 import { type Film, placeIn } from './pictureBelow'
 import { changed } from './spreadPlace'
 
@@ -29,16 +29,18 @@ export function ownGrowth(clip: TimelineClip, frame: Size): number | undefined {
 }
 
 /** The places in the picture below a mark that lie at its middle and beside that. */
-function seenBy(clip: TimelineClip, film: Film): number[] {
+function seenBy(clip: TimelineClip, film: Film): Seen {
   const { x, y } = restingPlace(clip)
   const at = clip.start + clip.duration / 2
-  const found = picturesWith(clip, film).map((one) => placeIn(one, film, at, { x, y }))
-  const picture = found.find((one) => one?.isOn)
-  return [x, x + film.frame.width / 10].flatMap((x) => Object.values(picture?.back({ x, y }) ?? {}))
+  const found = picturesWith(clip, film).map((one) => ({ one, place: placeIn(one, film, at, { x, y }) }))
+  const { one, place } = found.find(({ place }) => place?.isOn) ?? {}
+  const places = [x, x + film.frame.width / 10].flatMap((x) => Object.values(place?.back({ x, y }) ?? {}))
+  return { mediaId: one?.mediaId, places }
 }
 
-const areAlike = (one: readonly number[], other: readonly number[]) =>
-  one.length === other.length && one.every((value, i) => Math.abs(value - other[i]!) < 0.001)
+/** Whether a mark points at another place of its picture; where that has gone or was replaced, there is none to go to. */
+const isAside = (one: Seen, other: Seen) =>
+  one.mediaId === other.mediaId && one.places.some((value, i) => Math.abs(value - other.places[i]!) > 0.001)
 
 const wayOf = ({ props, keyframes }: Look) =>
   JSON.stringify([props.posX ?? 0, props.posY ?? 0, keyframes.posX, keyframes.posY])
@@ -59,6 +61,6 @@ export function markInFormat(led: TimelineClip, own: TimelineClip, before: Film,
   )
   const known = isSameFrame ? undefined : lookIn(own, looks, after.frame)
   const back = known && known.sees !== null ? withLook(led, known) : led
-  const there = !known?.sees || areAlike(seenBy(back, after), known.sees) ? back : led
+  const there = known?.sees && isAside(seenBy(back, after), known.sees) ? led : back
   return remembering(there, looks, lookOf(there, undefined, after.frame))
 }

@@ -103,7 +103,7 @@ export function picturesWith(clip: TimelineClip, film: Film): TimelineClip[] {
 
 /** So far a mark reaches over a cut without a thought for the other picture: seconds, and a share of its own. */
 const REACH_S = 3
-const REACH = 1 / 3
+const REACH = 1 / 2
 
 /** Whether one picture is seen below a clip for as long as that is there. */
 function isOverOne(clip: TimelineClip, film: Film): boolean {

@@ -17,6 +17,12 @@ const WAYS = ['scale', 'posX', 'posY', 'shape.width', 'shape.height'] as const
 const CROP = ['cropTop', 'cropRight', 'cropBottom', 'cropLeft', 'frameAspect'] as const
 const WORDS = ['text', 'fontSize', 'fontFamily', 'fontWeight', 'letterSpacing', 'textTransform'] as const
 
+/** Places in the picture below a mark, from which file that is. */
+export interface Seen {
+  mediaId?: string | null
+  places: readonly number[]
+}
+
 /** How a clip lies in a frame, with its ways there. */
 export interface Look {
   frame: Size
@@ -25,7 +31,7 @@ export interface Look {
   /** What it showed there, such as its words or its crop, which are the same in all formats: another one is laid anew. */
   of?: ClipProps
   /** The place in the picture below that a mark points at; null once that was moved to another one. */
-  sees?: readonly number[] | null
+  sees?: Seen | null
 }
 
 const isPart = ({ splitLayout = 'none', clipRect }: ClipProps) => splitLayout !== 'none' || Boolean(clipRect)
@@ -79,18 +85,21 @@ export function withLook(
   }
 }
 
-const timesOf = ({ keyframes }: Look, name: string) => keyframes[name]?.map(({ time }) => time)
+const curvesOf = ({ keyframes }: Look, name: string) =>
+  keyframes[name]?.map(({ value: _, ...curve }) => curve)
 
 /** Keyframes hold for all formats: where a clip got others in one of them, it moves and grows likewise in this one. */
 function withWaysOf(look: Look, was: Look, now: Look): Look {
   const valueAt = ({ props, keyframes }: Look, name: string, time: number) =>
     numberOr(keyframeValueAt(keyframes, name, time, storedNumber({ props }, name)))
   const anew = WAYS.filter(
-    (name) => now.keyframes[name] && !valuesEqual(timesOf(now, name), timesOf(was, name)),
+    (name) => now.keyframes[name] && !valuesEqual(curvesOf(now, name), curvesOf(was, name)),
   )
   const ways = anew.map((name) => {
     const along = FRAME_PLACES.find((place) => place.name === name)?.along
-    const moved = now.keyframes[name]!.map((key) => {
+    const known = look.keyframes[name]
+    const moved = now.keyframes[name]!.map((key, i, { length }) => {
+      if (known?.length === length) return { ...key, value: known[i]!.value }
       const [there, before, value] = [
         valueAt(look, name, key.time),
         valueAt(was, name, key.time),
