@@ -340,9 +340,9 @@ export function createSender(
     const choices = craftQuestionBroker
       .questionsFor(listener?.run.id)
       .flatMap(({ options }) => options.map(({ label }) => label))
-    const beside = offered(card) ?? (listener ? besideRun(listener) : besideRequest(chatId, ''))
+    const beside = (card && offered(chatId)) ?? (listener ? besideRun(listener) : besideRequest(chatId, ''))
     choices.push(...(beside.choices ?? []))
-    const sure = surely(text, { ...beside, ...(card && { place: 'offer', said: undefined }), choices })
+    const sure = surely(text, { ...beside, ...(card && { place: 'offer' }), choices })
     if (!sure) return false
     if (answersCard({ card, chatId, text, attachments: [] }, asAnswer(chatId, sure))) return true
     if (listener) return tellRun(chat, chatId, listener, text, sure)

@@ -5,7 +5,7 @@ import { getChatRun, inferChatRun, isMadeFilm, planRunContinue } from '@/making/
 import { loadChatMessages } from '@/making/chat/storage'
 import { type CraftQuestion, craftQuestionBroker, hearsUser, type RunJob, runRegistry } from '@/making/runs'
 import { queuedChatMessages } from '../queue'
-import { cardInView, isChangeInView, type OpenCard } from './cardInView'
+import { cardInView, isChangeInView } from './cardInView'
 import { waysOn } from './decisions'
 import { questionInView } from './questions'
 import { pcJobOf } from './remote/jobs'
@@ -49,15 +49,18 @@ const offering = (estimate: RunEstimate | null, prompt: string, said?: string): 
   return { place: 'offer', about: question ?? `${prompt}. Price: $${costUsd.toFixed(2)}`, said }
 }
 
-/** What a card offers that costs nothing; a price has its run. */
-export function offered(card: OpenCard | null): Situation | null {
+/** What the card in view offers that costs nothing; a price has its run. */
+export function offered(chatId: string): Situation | null {
+  const card = cardInView(chatId)
   if (card?.role === 'auto_blocked') {
     const options = waysOn(card)
     return { ...asking({ question: card.message, options }), place: 'offer', about: options[0]!.label }
   }
   if (card?.role === 'review_plan') {
     const steps = card.plan.steps?.map(({ label }) => label).join('; ')
-    return { place: 'offer', about: `These changes of their project, for free: ${steps}` }
+    const said = lastSaid(loadChatMessages(chatId))
+    const about = `These changes of their project, for free (a wish besides them is "edit"): ${steps}`
+    return { place: 'offer', about, said }
   }
   return card?.role === 'turn_changes'
     ? {
@@ -85,7 +88,7 @@ export function besideRequest(chatId: string, about: string): Situation {
 
 /** What is there for somebody who writes while a run works, asks, or waits for a yes. */
 export const besideRun = (listener: Listener, written?: string): Situation => ({
-  ...(offered(cardInView(listener.run.chatId)) ?? ofRun(listener)),
+  ...(offered(listener.run.chatId) ?? ofRun(listener)),
   waiting: waitingIn(listener.run.chatId, written),
 })
 
@@ -133,7 +136,7 @@ export const somethingWaits = (chatId: string, listener: Listener | null): boole
 /** What is there while nothing works. */
 export function inChat(chatId: string, isEmpty: boolean): Situation {
   const messages = loadChatMessages(chatId)
-  const offer = offered(cardInView(chatId))
+  const offer = offered(chatId)
   if (offer) return offer
   const isCut = messages.some(({ role }) => role === 'pro_video')
   const made = messages.some(isMadeFilm) ? 'film' : isCut ? 'cut' : 'clips'

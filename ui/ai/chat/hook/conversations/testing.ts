@@ -97,10 +97,12 @@ export const READS: typeof ANSWERS = {
   'na gut': { want: 'accept' },
   'hör mir auf damit': { want: 'stop' },
   'der zweite': { want: 'answer', choice: 'der zweite' },
+  'ja, so': { want: 'accept' },
   // No answer that could be read.
   'was heißt einmalig': [],
 }
 export const SAYS: Record<string, string> = {
+  'womit hört er dann auf?': 'Mit dem Boot. Soll ich es so übernehmen?',
   'was kostet das genau?': '12,40 $, einmalig.',
   'soll da musik rein?': 'Soll ich dir Musik dazu suchen?',
 }
