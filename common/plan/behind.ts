@@ -13,7 +13,7 @@ import {
 } from '@/common/project'
 import type { Placed } from './draft'
 import type { Films } from './films'
-import { isOver } from './lay'
+import { isOver, topFor } from './lay'
 import { heardAsMade, levelIn, loudnessOf } from './levels'
 import { despiteLocks, ending } from './look'
 import { removing } from './old'
@@ -86,7 +86,8 @@ export function filmBehind(state: EditorState, { earlier, film: was }: Films, fi
     const id = home?.id ?? generateId(`track_${track.type}`)
     if (home) add(...clips.map((clip) => actionWith('ADD_CLIP_TO_TRACK', { trackId: id, clip })))
     else {
-      const position = isSound(track) ? now.tracks.length : above
+      const top = track.type === 'video' ? topFor(track.name, now.tracks) : above
+      const position = isSound(track) ? now.tracks.length : Math.min(above, top)
       const { volume } = film.trackControls[track.id] ?? {}
       add(actionWith('ADD_TRACK', { track: { ...track, id, name, clips }, position }))
       if (volume !== undefined) add(actionWith('SET_TRACK_VOLUME', { trackId: id, volume }))

@@ -514,6 +514,14 @@ test.each<[string, Partial<TimelineClip>, number[]?]>([
   })
 })
 
+test('a picture hides no sticker, whichever of them a plan names first', () => {
+  const plan = 'Sticker [Mond]: Stickers at 0 for 3 s\nInsert [Mond]: Inserts at 0 for 3 s'
+  const { tracks } = run(withClips, ...lowerPlan(withClips, plan).actions)
+  const names = tracks.map(({ name }) => name)
+  expect(names.indexOf('Stickers')).toBeLessThan(names.indexOf('Inserts'))
+  expect(names.indexOf('Inserts')).toBeLessThan(names.indexOf('Main Track'))
+})
+
 test("somebody's own logo lies whole in its box as a sticker, whichever keyboard wrote its name", () => {
   const logo = { id: 'l', name: 'μ-Logo.png', type: 'image' as const, width: 800, height: 400 }
   const plan = 'Sticker [µ-Logo]: Stickers at 1 for 2 s\n- Auf Box begrenzen [µ-Logo]: 0%,50%,100%,50%'

@@ -182,8 +182,7 @@ test.each(Object.keys(FIRST))(
         const end = Math.max(...mainOf(alike!.state).clips.map(clipEnd))
         // A song that is replaced is remembered, and under the first film lay another one.
         const beds = [anew, alike].flatMap((one) => clipsOfPart(one!.state, 'music'))
-        const bare = (film: EditorState, from: number, to: number) =>
-          played(film, from, to, idsOf(beds)).map((moment) => moment.sort())
+        const bare = (film: EditorState, from: number, to: number) => played(film, from, to, idsOf(beds))
         differences.push(
           ...difference(firstOf(first), firstOf(anew!.state)),
           ...difference(bare(alike!.state, LATE_S, end), bare(anew!.state, begins + LATE_S, begins + end)),
