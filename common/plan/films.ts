@@ -110,8 +110,11 @@ function placeOfFilm(lines: readonly PlanLine[], draft: Draft, { runId, isNewCut
   const isPart = isAgain && !lines.some((line) => placeInFilm(line, draft))
   if (!isAnew && !isPart) return null
   const alone = (clip: TimelineClip) => clipsWhere(state, (one) => one === clip)
-  const isOfSources = (clip: TimelineClip) => isShown(alone(clip), sources)
-  const isOfOthers = (clip: TimelineClip) => !isOfSources(clip) && sourcesIn(alone(clip)).size > 0
+  const hasSources = (clip: TimelineClip) => sourcesIn(alone(clip)).size > 0
+  // A narrator's film is made of pictures that were found for it.
+  const isOfSources = (clip: TimelineClip) =>
+    sources.length > 0 ? isShown(alone(clip), sources) : !hasSources(clip)
+  const isOfOthers = (clip: TimelineClip) => !isOfSources(clip) && hasSources(clip)
   const runs = new Set(shots.filter(isAgain ? isOwn : isOfSources).map((clip) => clip.runId))
   const made = shots.filter(draft.isOfRuns)
   // Shots that somebody has worked on name no run.

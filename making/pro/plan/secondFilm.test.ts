@@ -71,6 +71,17 @@ test('a narrator of the whole film tells it from its beginning, also where anoth
   expect(shown(state)).toEqual(['Main Track: Start 0–12, Mond 12–14', 'Voice: Sprecher.wav 0–12'])
 })
 
+test('a narrator’s film behind an interview is told anew by itself', async () => {
+  const shot = 'Clip [Start]: Main Track from 2 for 4 s — target 1.mp4'
+  const { state: film } = await carriedOut(filmOf(), { plan: shot, sources: ['v1'] })
+  const pictures = ['Insert [Mond]: Main Track for 6 s', 'Insert [Mühle]: Main Track for 6 s']
+  const story = { sources: [], voice: 'a1', runId: 'r2' }
+  const { state: both } = await carriedOut(film, { ...story, plan: pictures })
+  const plan = ['clear track [Main Track]', ...pictures.toReversed()]
+  const { state } = await carriedOut(both, { ...story, plan, runId: 'r3' })
+  expect(shown(state)).toEqual(['Main Track: Start 0–4, Mühle 4–10, Mond 10–16', 'Voice: Sprecher.wav 4–16'])
+})
+
 test('a film behind a cut of one’s own is cut anew by itself, and what people have added to it stays theirs', async () => {
   const own = clip('own', 0, 8, { mediaId: 'v1', title: 'Eigener' })
   const piece = (name: string, from: number, length: number) =>
