@@ -138,8 +138,10 @@ it('of a whole evening, the song of the clip alone is parted into its tracks', a
 })
 
 it('whoever wants to change an hour is told before anything is cut out of it', () => {
-  keyStatus.set({ runway: true })
+  keyStatus.set({ runway: true, sync: true })
   expect(backgroundRemoval.blocked(clip(600, 3000), film)).toContain('Mach den Clip kürzer')
+  // Its recording is as long as the film, however fast that runs.
+  expect(lipSync.blocked({ ...clip(600, 120), speed: { rate: 2 } }, film)).toContain('Schneide den Clip')
   expect(objectRemoval.blocked(clip(600, 6), film)).toBeNull()
 })
 
