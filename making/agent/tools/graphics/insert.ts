@@ -1,34 +1,32 @@
-import { generateId, isNumber, isRecord, messageOf, recordsIn, withIdsFrom } from '@/common/basics'
+import { generateId, isNumber, messageOf, withIdsFrom } from '@/common/basics'
 import { insertGraphicClipActions } from '@/common/editing'
 import { asGraphicDocument, findComp, getGraphicExportMeta, graphicDocumentOfState } from '@/common/graphics'
-import { type EditorState, holdsWords, isDrawn, type TimelineClip } from '@/common/project'
+import {
+  type EditorState,
+  holdsWords,
+  isDrawn,
+  type ProjectListEntry,
+  type TimelineClip,
+} from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import { isGround } from '../../graphics/addShape'
 import { areTogether, roomBetween } from '../../shapes/ground'
 import type { AgentTool } from '../../types'
-import { isText, listed, plain, refuse, withWarnings } from '../input'
+import { listed, plain, refuse, withWarnings } from '../input'
 import { endsWithFilm, roomInFilm } from '../tail'
 
-interface GraphicProject {
-  id?: string
-  name: string
-  path: string
-}
-
-async function listGraphicProjects(): Promise<GraphicProject[]> {
-  const answer: unknown = await globalThis.desktopApi?.projectAPI?.listAll()
-  if (isRecord(answer) && answer.success === false)
-    refuse(`the graphic projects could not be listed: ${answer.error}`)
-  const projects = recordsIn(isRecord(answer) ? answer.projects : answer)
-  return projects.flatMap(({ projectType, id, path, name }) =>
-    projectType === 'graphic' && isText(path) && path
-      ? [{ id: isText(id) ? id : undefined, path, name: String(name ?? '') }]
-      : [],
-  )
+async function listGraphicProjects() {
+  const answer = await globalThis.desktopApi?.projectAPI.listAll()
+  if (answer?.success === false) refuse(`the graphic projects could not be listed: ${answer.error}`)
+  return answer?.projects.filter(({ projectType }) => projectType === 'graphic') ?? []
 }
 
 /** By its name, or by a part of it that no other has. Each series may have an "Intro" of its own beside its `film`. */
-export function matchGraphicProject(projects: readonly GraphicProject[], name: unknown, film = '') {
+export function matchGraphicProject<Project extends Pick<ProjectListEntry, 'name' | 'path'>>(
+  projects: readonly Project[],
+  name: unknown,
+  film = '',
+) {
   const wanted = plain(name)
   const folderOf = (path: string) => path.replace(/[^\\/]*$/, '')
   const alike = projects.filter((project) => plain(project.name).includes(wanted))
