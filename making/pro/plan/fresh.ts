@@ -15,12 +15,14 @@ const edgesOf = ({ duration, inPoint, outPoint }: TimelineClip) =>
  * moved them since.
  */
 export function withEdgesOfRun({ runId, done }: { runId: string; done: Pick<ProjectWork, 'changes'> }) {
-  const laid = new Map(
-    done.changes.flatMap(({ type, payload }): [string, string][] => {
-      const { clip } = payload as { clip: TimelineClip }
-      return type === 'ADD_CLIP_TO_TRACK' ? [[clip.id, edgesOf(clip)]] : []
-    }),
-  )
+  const laid = new Map<string, string>()
+  const taken = new Set<string>()
+  for (const { type, payload } of done.changes) {
+    const { clip, clipIds = [] } = payload as { clip: TimelineClip; clipIds?: string[] }
+    if (type === 'DELETE_SELECTED_CLIPS') for (const id of clipIds) taken.add(id)
+    // Another film only lies elsewhere now.
+    else if (type === 'ADD_CLIP_TO_TRACK' && !taken.has(clip.id)) laid.set(clip.id, edgesOf(clip))
+  }
   return (clip: TimelineClip) => !clip.locked && (clip.runId === runId || laid.get(clip.id) === edgesOf(clip))
 }
 
