@@ -102,13 +102,12 @@ export function createCards(
     if (isDue && card.plan.lowering?.deliveryFile) void films.renderPreview(messageId)
   }
 
-  const decideWay = (messageId: string, action: BlockedDecision) =>
-    decideBlocked(
-      chat,
-      { sendPrompt, environment: () => commandEnvironment(chat, inputs()) },
-      messageId,
-      action,
-    )
+  async function decideWay(messageId: string, action: BlockedDecision): Promise<void> {
+    const { chatId } = chat.state.get()
+    const environment = () => commandEnvironment(chat, inputs())
+    await decideBlocked(chat, { sendPrompt, environment }, messageId, action)
+    if (action === 'dismiss') chat.say(chatId, ...waitingBeside(chatId, messageId))
+  }
 
   /** Answers a card as its buttons do. */
   async function answer(card: OpenCard, { want, choice, all }: Reading): Promise<void> {
@@ -124,7 +123,7 @@ export function createCards(
     else if (role === 'review_plan') await decideChanges(id, want === 'accept' ? 'apply' : 'discard', all)
     else if (want === 'accept')
       await sendPrompt('/undo', false, { chatId, undoCard: id, isAgreed: true, shown: true })
-    else chat.say(chatId, notice('Alles bleibt, wie es ist.', null))
+    else chat.say(chatId, notice('Alles bleibt, wie es ist.', null), ...waitingBeside(chatId, id))
   }
 
   return { decideGate, answerReview, decideChanges, decideWay, answer }
