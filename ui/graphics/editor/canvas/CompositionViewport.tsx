@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { findLayer, type GraphicCompBody, REFUSALS, type Vec2 } from '@/common/graphics'
-import { EmptyState, listen } from '@/ui/shell/kit'
-import { type GraphicEditor, isFreeSpace, trackPointerDrag, useGraphicEditor } from '../editing'
+import { EmptyState } from '@/ui/shell/kit'
+import { type GraphicEditor, trackPointerDrag, useGraphicEditor, useSpaceHeld } from '../editing'
 import { hitTestLayers } from '../hit'
 import { type GraphicTool, graphicViewStore, useGraphicView } from '../view'
 import type { ShapeDragKind } from './draw/drawnShape'
@@ -25,21 +25,6 @@ import { TextPlaceTool } from './text/TextPlaceTool'
 import { useTextEditing } from './text/useTextEditing'
 import { useStageValue } from './useStageValue'
 import { useViewPlace } from './useViewPlace'
-
-/** While Space is held, every tool is the hand. */
-function useSpaceHeld(): boolean {
-  const [held, setHeld] = useState(false)
-  useEffect(() => {
-    const press = (event: KeyboardEvent) => {
-      if (!isFreeSpace(event)) return
-      event.preventDefault()
-      setHeld(true)
-    }
-    const release = (event: KeyboardEvent) => event.code === 'Space' && setHeld(false)
-    return listen(window, { keydown: press, keyup: release, blur: () => setHeld(false) })
-  }, [])
-  return held
-}
 
 /** The hand: moves the picture as far as the pointer. */
 const PanOverlay = ({ offset, onPan }: { offset: Vec2; onPan: (offset: Vec2) => void }) => (

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
 import { endingAll } from '@/common/store'
 import { isDialogOpen, isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
@@ -16,6 +16,21 @@ export const isFreeSpace = (event: KeyboardEvent): boolean =>
   !isTypingTarget(document.activeElement) &&
   !isDialogOpen() &&
   !isKeyOwnedByFocus(event)
+
+/** While Space is held, every tool is the hand. */
+export function useSpaceHeld(): boolean {
+  const [held, setHeld] = useState(false)
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      if (!isFreeSpace(event)) return
+      event.preventDefault()
+      setHeld(true)
+    }
+    const release = (event: KeyboardEvent) => event.code === 'Space' && setHeld(false)
+    return listen(window, { keydown: press, keyup: release, blur: () => setHeld(false) })
+  }, [])
+  return held
+}
 
 export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
   const playhead = usePlayheadContext()

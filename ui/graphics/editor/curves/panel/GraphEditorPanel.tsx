@@ -68,12 +68,7 @@ function Graph({ graphic, comp, compId }: { graphic: GraphicEditor; comp: Graphi
 
   const toggle = (id: string) => setHidden(toggled(hidden, id))
   return (
-    <section
-      aria-label="Diagrammeditor"
-      data-gfx-key-scope=""
-      className="flex min-h-0 flex-1 flex-col"
-      {...panning.hover}
-    >
+    <section aria-label="Diagrammeditor" data-gfx-key-scope="" className="flex min-h-0 flex-1 flex-col">
       <GraphToolbar
         desk={desk}
         mode={view.mode}
@@ -104,7 +99,7 @@ function Graph({ graphic, comp, compId }: { graphic: GraphicEditor; comp: Graphi
                     view={view}
                     selected={selected}
                     desk={desk}
-                    isPanning={panning.isSpace}
+                    isPanning={panning.isSpaceHeld}
                   />
                 ))}
               </svg>

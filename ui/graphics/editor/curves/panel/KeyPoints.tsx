@@ -21,7 +21,7 @@ interface KeyPointsProps {
   selected: ReadonlySet<string>
   desk: GraphDesk
   /** Presses move the paper instead. */
-  isPanning: () => boolean
+  isPanning: boolean
 }
 
 /** The keys of one property on its curves, and the handles of the selected ones. */
@@ -60,7 +60,7 @@ interface KeyPointProps extends KeyPointsProps {
 
 function KeyPoint({ entry, view, desk, isPanning, keyframe, dim, at, isSelected }: KeyPointProps) {
   const press = (event: PointerEvent) => {
-    if (event.button !== 0 || isPanning()) return
+    if (event.button !== 0 || isPanning) return
     event.stopPropagation()
     const now = pressKey(keyframe.id, event)
     if (!now || entry.locked) return
@@ -117,7 +117,7 @@ function EaseHandle({ entry, view, desk, isPanning, k0, k1, side, dim, at }: Eas
   // In a graph of speeds the line starts at the speed of its own side.
   const from = view.mode === 'speed' ? { x: at.x, y: yOf(easeOf(k0, k1, side)!.speed, view) } : at
   const press = (event: PointerEvent<SVGElement>) => {
-    if (event.button !== 0 || isPanning() || entry.locked) return
+    if (event.button !== 0 || isPanning || entry.locked) return
     event.stopPropagation()
     const { compId, run, begin } = desk
     const box = event.currentTarget.ownerSVGElement!.getBoundingClientRect()

@@ -1,6 +1,6 @@
-import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, type RefObject, useEffect, useState } from 'react'
 import { listen } from '@/ui/shell/kit'
-import { isFreeSpace, trackPointerDrag } from '../../editing'
+import { trackPointerDrag, useSpaceHeld } from '../../editing'
 import { graphicViewStore } from '../../view'
 import { zoomAxis } from '../model/plane'
 
@@ -8,24 +8,8 @@ const WHEEL = 0.002
 
 /** Moves the paper by the middle button, or by Space and the left one, and zooms it by the wheel. */
 export function usePanning(area: RefObject<HTMLElement | null>) {
-  const isOver = useRef(false)
-  const isSpaceHeld = useRef(false)
+  const isSpaceHeld = useSpaceHeld()
   const [isGrabbed, setGrabbed] = useState(false)
-
-  useEffect(() => {
-    const keyDown = (event: KeyboardEvent) => {
-      if (!isOver.current || !isFreeSpace(event)) return
-      event.preventDefault()
-      if (!event.repeat) isSpaceHeld.current = true
-    }
-    const keyUp = ({ code }: KeyboardEvent) => {
-      if (code === 'Space') isSpaceHeld.current = false
-    }
-    const forget = () => {
-      isSpaceHeld.current = false
-    }
-    return listen(window, { keydown: keyDown, keyup: keyUp, blur: forget })
-  }, [])
 
   useEffect(() => {
     const element = area.current!
@@ -59,20 +43,12 @@ export function usePanning(area: RefObject<HTMLElement | null>) {
   }
   return {
     isGrabbed,
-    isSpace: () => isSpaceHeld.current,
+    isSpaceHeld,
     press(event: PointerEvent) {
-      if (event.button === 1 || (event.button === 0 && isSpaceHeld.current)) {
+      if (event.button === 1 || (event.button === 0 && isSpaceHeld)) {
         event.preventDefault()
         start(event)
       } else if (event.button === 0) graphicViewStore.set({ selectedKeyIds: [] })
-    },
-    hover: {
-      onPointerEnter: () => {
-        isOver.current = true
-      },
-      onPointerLeave: () => {
-        isOver.current = false
-      },
     },
   }
 }
