@@ -6,7 +6,7 @@ import type { FilmOrder } from './film'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('a silent film has no sound in other programs either, also when it was taken out of the media list or nested', async () => {
+test('a silent film has no sound in other programs either, also when it was taken out of the media list, nested or rendered elsewhere', async () => {
   const written: string[] = []
   vi.stubGlobal('desktopApi', {
     dialog: { saveFile: async () => '/Schnitt.edl' },
@@ -46,7 +46,14 @@ test('a silent film has no sound in other programs either, also when it was take
   const nesting = { clipIds: ['loud', 'silent'], name: 'Anfang' }
   const nested = run(order.state, { type: 'PRECOMPOSE_CLIPS', payload: nesting })
   const locked = nested.tracks.map((track) => ({ ...track, locked: true }))
-  for (const state of [order.state, { ...nested, tracks: locked }]) {
+  const render = { clipId: 'loud', mediaId: 'render', format: 'mp4' }
+  // Its film lies on the computer of somebody else.
+  const film = { ...media[0]!, ...size, id: 'render', path: '/render.mp4', status: 'offline' as const }
+  const rendered = run(project(tracks, { media: [...media, film] }), {
+    type: 'REPLACE_WITH_RENDER',
+    payload: render,
+  })
+  for (const state of [order.state, { ...nested, tracks: locked }, rendered]) {
     await exportDocument('edl', { ...order, state })
     const lines = written.pop()!.match(/^\d{3} .*/gm)!
     expect(lines.map((line) => line.split(/\s+/).slice(1, 5).join(' '))).toEqual([

@@ -1,6 +1,6 @@
 import { inLanes } from '@/common/async'
-import { pick } from '@/common/basics'
-import { withNestsOpen } from '@/common/editing'
+import { byId, pick } from '@/common/basics'
+import { playedHere, withNestsOpen } from '@/common/editing'
 import { type DocumentFormat, findFormat, renderRangeOf } from '@/common/export'
 import {
   documentGaps,
@@ -25,9 +25,15 @@ function rangeOf(state: FilmOrder['state']) {
   return range
 }
 
-/** Documents hold what a film would, and the same stretch. */
-const shownTracks = (state: FilmOrder['state']) =>
-  stretchOf(tracksInFilm(state.tracks, state.trackControls), rangeOf(state))
+/** Documents hold what a film would, and the same stretch: what only somebody else has rendered, as it was before. */
+function shownTracks(state: FilmOrder['state']) {
+  const media = byId(state.media)
+  const tracks = state.tracks.map((track) => ({
+    ...track,
+    clips: track.clips.map((clip) => playedHere(clip, media)),
+  }))
+  return stretchOf(tracksInFilm(tracks, state.trackControls), rangeOf(state))
+}
 
 function lengthOf(state: FilmOrder['state']) {
   const { startSec, endSec } = rangeOf(state)
