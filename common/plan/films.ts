@@ -1,20 +1,25 @@
-import { changedAlone } from '@/common/editing'
+import { actionWith, changedAlone, type EditorAction } from '@/common/editing'
 import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
+  isOpenTrack,
   SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
+  trackEnd,
 } from '@/common/project'
 import { mayBeNewCut } from './doubt'
 import { Draft, type LoweringOptions } from './draft'
-import { levelIn, turningTracks } from './levels'
+import { heardAsMade, levelIn, loudnessOf, turningTracks } from './levels'
 import { clearsMain } from './lower'
 import { removing } from './old'
 import { endOfCut, isShown, mainClips, sourcesIn } from './parts'
 import { placeInFilm } from './pictures'
 import { type PlanLine, readPlan } from './read'
+
+/** Less than a picture. */
+const NEAR_S = 0.05
 
 /**
  * Whether a plan brings a film of its own behind the one that is there: somebody has said so, or it clears nothing, and
@@ -149,12 +154,39 @@ export function filmsOfPlan(state: EditorState, text: string, options: LoweringO
   }
 }
 
-/** A film that follows the one that a plan changes, at its own time; `taking` takes it out of the project. */
-export function filmAfterPlan(state: EditorState, text: string, options: LoweringOptions) {
+/** Films that made themselves lie above the main track, right behind it: they join it, so that the next one follows them. */
+function joining(state: EditorState): EditorAction[] {
+  const main = state.tracks.find(isMainTrack)!
+  const end = trackEnd(main)
+  const isOfFilm = ({ runId, planName, start }: TimelineClip) =>
+    runId !== undefined && planName === undefined && start > end - NEAR_S
+  const track = state.tracks.find(
+    (one) => one.type === 'video' && isOpenTrack(one) && one.clips.length > 0 && one.clips.every(isOfFilm),
+  )
+  const [first, ...others] = inTimeOrder([...(track?.clips ?? [])])
+  if (!track || !first || main.locked || first.start > end + NEAR_S) return []
+  const placeOf = ({ id: clipId, start: newStart }: TimelineClip) => ({ clipId, newStart })
+  const moving = actionWith('MOVE_CLIP_BETWEEN_TRACKS', {
+    ...placeOf(first),
+    sourceTrackId: track.id,
+    targetTrackId: main.id,
+    moves: others.map(placeOf),
+  })
+  const now = changedAlone(state, [moving])
+  const levels = heardAsMade(now, loudnessOf(state))
+  return [moving, ...levels, ...joining(changedAlone(now, levels))]
+}
+
+/**
+ * What is done to a project before a plan is carried out. A film that follows the one that the plan changes is taken out,
+ * and given at its own time.
+ */
+export function beforePlan(state: EditorState, text: string, options: LoweringOptions) {
   const lines = readPlan(text)
   const draft = new Draft(state, options)
-  const ends = isAnotherFilm(lines, draft, options) ? undefined : placeOfFilm(lines, draft, options)?.ends
-  if (ends === undefined) return null
+  if (isAnotherFilm(lines, draft, options)) return { taking: joining(state), later: null, isNewCut: false }
+  const ends = placeOfFilm(lines, draft, options)?.ends
+  if (ends === undefined) return { taking: [], later: null }
   const placed = draft.placed.filter(({ clip, track }) => !track.locked && clip.start > ends - SAME_TIME_S)
   const taking = removing(placed)
   return {

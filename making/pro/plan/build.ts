@@ -1,8 +1,8 @@
 import { type EditorAction, mixerRequestActions, trackByPlanName } from '@/common/editing'
 import {
+  beforePlan,
   emptyFilm,
   faultsOf,
-  filmAfterPlan,
   filmBehind,
   filmsOfPlan,
   laidBehind,
@@ -54,8 +54,8 @@ const optionsOf = ({ sources, narration, ...agreed }: Prepared) => ({
   placesInFormat: world.editor.placesInFormat,
 })
 
-const afterPlan = (state: EditorState, prepared: Prepared) =>
-  filmAfterPlan(state, prepared.text, optionsOf(prepared))
+const planned = (state: EditorState, prepared: Prepared) =>
+  beforePlan(state, prepared.text, optionsOf(prepared))
 
 function loweredAlone(state: EditorState, prepared: Prepared) {
   const { text, media, sources } = prepared
@@ -99,8 +99,10 @@ function loweredAlone(state: EditorState, prepared: Prepared) {
 }
 
 /** What the plan alone makes of a film. What an earlier one gave comes again where it says nothing of it. */
-export const lowered = (state: EditorState, prepared: Prepared): Lowered =>
-  loweredAlone(reduced(state, afterPlan(state, prepared)?.taking ?? []), prepared)
+export function lowered(state: EditorState, prepared: Prepared): Lowered {
+  const { taking, isNewCut = prepared.isNewCut } = planned(state, prepared)
+  return loweredAlone(reduced(state, taking), { ...prepared, isNewCut })
+}
 
 interface Build {
   actions: EditorAction[]
@@ -111,18 +113,18 @@ interface Build {
 
 /** All edits that turn a film, as it is at this moment, into what the plan and its sounds and pictures say. */
 export function buildFilm(state: EditorState, prepared: Prepared, extras: Extras): Build {
-  const after = afterPlan(state, prepared)
-  if (!after) return filmAlone(state, prepared, extras)
+  const { taking, later, isNewCut = prepared.isNewCut } = planned(state, prepared)
+  const before = reduced(state, taking)
+  const { actions, lowering, count } = filmAlone(before, { ...prepared, isNewCut }, extras)
+  if (!later) return { actions: [...taking, ...actions], lowering, count }
   // The film behind this one lies behind the new cut as it is.
-  const before = reduced(state, after.taking)
-  const { actions, lowering, count } = filmAlone(before, prepared, extras)
   const now = reduced(before, actions)
-  const laid = filmBehind(now, { earlier: now, film: emptyFilm(now) }, after.later)
+  const laid = filmBehind(now, { earlier: now, film: emptyFilm(now) }, later)
   const music = musicToTheEnd(now, reduced(now, laid.actions))
   const isOfFilm = ({ musicTrack }: (typeof lowering.duckingRequest)[0]) =>
     Boolean(trackByPlanName(now, musicTrack)?.clips.length)
   return {
-    actions: [...after.taking, ...actions, ...laid.actions, ...music],
+    actions: [...taking, ...actions, ...laid.actions, ...music],
     lowering: { ...lowering, ends: laid.begins, duckingRequest: lowering.duckingRequest.filter(isOfFilm) },
     count,
   }

@@ -71,6 +71,20 @@ test('a narrator of the whole film tells it from its beginning, also where anoth
   expect(shown(state)).toEqual(['Main Track: Start 0–12, Mond 12–14', 'Voice: Sprecher.wav 0–12'])
 })
 
+test.each(['', ' at 0'])('a film follows one that made itself, its shots lie "%s"', async (at) => {
+  const shot = (id: string, start: number, more = {}) =>
+    clip(id, start, 4, { mediaId: 'v1', title: id, ...more })
+  const made = { runId: 'auto' }
+  const before = filmOf([
+    track('ki', [shot('Wellen', 4, made), shot('Lea', 8, made)], { name: 'KI-Video' }),
+    track('t1', [shot('Eigener', 0)], { name: 'Main Track' }),
+  ])
+  const plan = `Clip [Start]: Main Track${at} from 2 for 4 s — target 2.mp4`
+  const { state, asked } = await carriedOut(before, { plan, sources: ['v2'] })
+  const shots = ['Main Track: Eigener 0–4, Wellen 4–8, Lea 8–12, Start 12–16']
+  expect([shown(state), asked]).toEqual([shots, []])
+})
+
 test('a narrator’s film behind an interview is told anew by itself', async () => {
   const shot = 'Clip [Start]: Main Track from 2 for 4 s — target 1.mp4'
   const { state: film } = await carriedOut(filmOf(), { plan: shot, sources: ['v1'] })
