@@ -1,6 +1,7 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 import type { Vec2 } from '@/common/graphics'
-import { giveUpOnEscape, isStill, type Spot } from '@/ui/shell/kit'
+import { isStill, type Spot } from '@/ui/shell/kit'
+import { trackPointerChoice } from '../../editing'
 import { toolLabel } from '../../tools'
 import { useStage } from '../stage'
 import { type DrawnShape, dragVector, drawnShapeParams, type ShapeDragKind } from './drawnShape'
@@ -14,12 +15,6 @@ export interface ShapeReport {
   alt: boolean
 }
 
-interface Drag {
-  start: Vec2
-  from: Spot
-  alt: boolean
-}
-
 type Preview = Pick<ShapeReport, 'start' | 'end' | 'square'>
 
 interface ShapeDragToolProps {
@@ -30,34 +25,27 @@ interface ShapeDragToolProps {
 /** Draws a shape by dragging out its box, or a line from end to end. */
 export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
   const { toPixel, toScreen } = useStage()
-  const drag = useRef<Drag | null>(null)
   const [preview, setPreview] = useState<Preview | null>(null)
   const name = toolLabel(tool) ?? 'Form'
 
-  const press = (event: PointerEvent<HTMLDivElement>) => {
+  const press = (event: PointerEvent) => {
     if (event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
     const start = toPixel(event)
-    drag.current = { start, from: { clientX: event.clientX, clientY: event.clientY }, alt: event.altKey }
-    setPreview({ start, end: start, square: event.shiftKey })
-  }
-  const move = (event: PointerEvent) => {
-    if (drag.current) setPreview({ start: drag.current.start, end: toPixel(event), square: event.shiftKey })
-  }
-  const cancel = () => {
-    drag.current = null
-    setPreview(null)
-  }
-  const release = (event: PointerEvent) => {
-    const held = drag.current
-    if (!held) return
-    cancel()
-    const { start, from } = held
-    const end = toPixel(event)
-    const moved = !isStill(from, event)
-    const square = event.shiftKey && tool !== 'line'
-    const alt = held.alt || event.altKey
-    onCreate(drawnShapeParams(tool, start, end, { moved, square }), name, { start, end, moved, square, alt })
+    const show = (at: Spot & { shiftKey: boolean }) =>
+      setPreview({ start, end: toPixel(at), square: at.shiftKey })
+    show(event)
+    trackPointerChoice(show, (release) => {
+      setPreview(null)
+      if (!release) return
+      const report = {
+        start,
+        end: toPixel(release),
+        moved: !isStill(event, release),
+        square: release.shiftKey && tool !== 'line',
+        alt: event.altKey || release.altKey,
+      }
+      onCreate(drawnShapeParams(tool, start, report.end, report), name, report)
+    })
   }
 
   return (
@@ -67,10 +55,6 @@ export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
       data-tool={tool}
       className="absolute inset-0 cursor-crosshair touch-none"
       onPointerDown={press}
-      onGotPointerCapture={giveUpOnEscape}
-      onPointerMove={move}
-      onPointerUp={release}
-      onPointerCancel={cancel}
     >
       {preview && <Drawing tool={tool} {...preview} toScreen={toScreen} />}
     </div>
