@@ -46,6 +46,8 @@ export interface LoweringOptions {
   runId?: string
   /** The film behind which that of the plan will lie, in its format. */
   follows?: EditorState
+  /** Another film follows it. */
+  isInFront?: boolean
 }
 
 type OpenMusic = Omit<PlanMusic, 'endS'> & { endS?: number }
@@ -97,6 +99,8 @@ export class Draft {
   readonly placesInFormat: NonNullable<LoweringOptions['placesInFormat']>
   readonly staying: NonNullable<LoweringOptions['staying']>
   readonly follows: EditorState | undefined
+  /** The project has other films, in the same format. */
+  readonly isBeside: boolean
   readonly clock: PlanClock
   inserts = 0
   /** Names of clips whose own lines had no effect: nobody else is meant by them. */
@@ -131,9 +135,11 @@ export class Draft {
       staying = new Map(),
       plannedFor,
       follows,
+      isInFront = false,
     }: LoweringOptions,
   ) {
     this.follows = follows
+    this.isBeside = isInFront || follows !== undefined
     this.sources = sources
     this.narration = narration
     this.mayReplace = new Set(mayReplace)

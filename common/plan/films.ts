@@ -184,12 +184,14 @@ function joining(state: EditorState): EditorAction[] {
 export function beforePlan(state: EditorState, text: string, options: LoweringOptions) {
   const lines = readPlan(text)
   const draft = new Draft(state, options)
-  if (isAnotherFilm(lines, draft, options)) return { taking: joining(state), later: null, isNewCut: false }
+  if (isAnotherFilm(lines, draft, options))
+    return { taking: joining(state), later: null, agreed: { isNewCut: false } }
   const ends = placeOfFilm(lines, draft, options)?.ends
-  if (ends === undefined) return { taking: [], later: null }
+  if (ends === undefined) return { taking: [], later: null, agreed: {} }
   const placed = draft.placed.filter(({ clip, track }) => !track.locked && clip.start > ends - SAME_TIME_S)
   const taking = removing(placed)
   return {
+    agreed: { isInFront: true },
     taking: [...taking, ...turningTracks(changedAlone(state, taking))],
     later: clipsWhere(state, (clip) => placed.some((one) => one.clip === clip), ends, { markers: [] }),
   }

@@ -113,7 +113,7 @@ export function formatLine(line: PlanLine, draft: Draft): Effect {
   if (!aspectRatio) throw unreadable()
   const size = sizeOfRatio(aspectRatio, like)
   if (aspectRatioOf(canvas) === aspectRatio && shorterSide(canvas) === shorterSide(size)) return {}
-  if (draft.follows) throw new Unfit('davor liegt ein anderer Film')
+  if (draft.isBeside) throw new Unfit('daneben liegt ein anderer Film')
   const isOwn = (clip: TimelineClip) =>
     draft.isUsers(clip) &&
     draft.shotsIn(clip).every(({ runId, planName }) => (runId ?? planName) === undefined)

@@ -100,8 +100,8 @@ function loweredAlone(state: EditorState, prepared: Prepared) {
 
 /** What the plan alone makes of a film. What an earlier one gave comes again where it says nothing of it. */
 export function lowered(state: EditorState, prepared: Prepared): Lowered {
-  const { taking, isNewCut = prepared.isNewCut } = planned(state, prepared)
-  return loweredAlone(reduced(state, taking), { ...prepared, isNewCut })
+  const { taking, agreed } = planned(state, prepared)
+  return loweredAlone(reduced(state, taking), { ...prepared, ...agreed })
 }
 
 interface Build {
@@ -113,9 +113,9 @@ interface Build {
 
 /** All edits that turn a film, as it is at this moment, into what the plan and its sounds and pictures say. */
 export function buildFilm(state: EditorState, prepared: Prepared, extras: Extras): Build {
-  const { taking, later, isNewCut = prepared.isNewCut } = planned(state, prepared)
+  const { taking, later, agreed } = planned(state, prepared)
   const before = reduced(state, taking)
-  const { actions, lowering, count } = filmAlone(before, { ...prepared, isNewCut }, extras)
+  const { actions, lowering, count } = filmAlone(before, { ...prepared, ...agreed }, extras)
   if (!later) return { actions: [...taking, ...actions], lowering, count }
   // The film behind this one lies behind the new cut as it is.
   const now = reduced(before, actions)

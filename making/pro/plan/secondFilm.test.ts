@@ -141,10 +141,11 @@ test.each([
     )
     const chapter = { id: 'chapter', time: 8, label: 'C', color: '#fff' }
     const film = { ...(isByHand ? byHand(both, ...edits) : both), markers: [chapter] }
-    const plan = ['clear track [Main Track]', piece('C', file, 20)]
+    const plan = ['Format: 9:16', 'clear track [Main Track]', piece('C', file, 20)]
     const { state } = await carriedOut(film, { plan, sources: [`v${file}`], runId })
     expect(shown(state)).toEqual([`Main Track: ${shots}`])
     expect(state.markers).toEqual([{ ...chapter, time }])
+    expect(state.canvasSettings).toEqual(film.canvasSettings)
   },
 )
 
