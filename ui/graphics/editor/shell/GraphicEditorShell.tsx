@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { featuresWith, type WorkspaceProps } from '@/ui/editor/features'
 import { DashboardButton, HistoryButtons, SaveState } from '@/ui/editor/frame'
 import { useEditorSelector, useEditorView } from '@/ui/editor/state'
@@ -72,13 +72,7 @@ export function GraphicEditorShell(props: WorkspaceProps) {
   useClampPlayheadToComp(graphic.comp)
   useSpaceTapPlayback(graphic.comp)
   useEffect(() => graphicViewStore.reset, [])
-  const { onExport } = props
-  const latestExport = useRef(onExport)
-  latestExport.current = onExport
-  useGraphicKeyboard(
-    graphic,
-    useCallback(() => latestExport.current(), []),
-  )
+  useGraphicKeyboard(graphic, props.onExport)
   useKeyScopeShortcuts(graphic)
   return (
     <div

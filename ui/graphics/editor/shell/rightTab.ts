@@ -16,32 +16,24 @@ function rightTabOf(dock: GraphicDockState): string {
 }
 
 /** Others may ask for a side panel as they do in the film editor, and learn which one shows. */
-export function useRightPanelTabSync(rightPanelTab: string, onChange?: (tab: string) => void) {
+export function useRightPanelTabSync(rightPanelTab: string, onChange: (tab: string) => void) {
   const shown = useGraphicView((view) => rightTabOf(view.dock))
-  const reported = useRef<string | null>(null)
-  const isFirst = useRef(true)
-  const wanted = useRef(rightPanelTab)
-  wanted.current = rightPanelTab
+  // What both sides know. The window starts with this one; the dock keeps what the user had.
+  const known = useRef('inspector')
 
   useEffect(() => {
-    const wasFirst = isFirst.current
-    isFirst.current = false
-    if (reported.current === rightPanelTab) {
-      reported.current = null
-      return
-    }
+    if (known.current === rightPanelTab) return
+    known.current = rightPanelTab
     const panelId = RIGHT_TAB_PANELS[rightPanelTab]
-    // The window starts with this one; the dock keeps what the user had.
-    if (!panelId || (wasFirst && rightPanelTab === 'inspector')) return
-    showGraphicPanel(panelId)
+    if (panelId) showGraphicPanel(panelId)
   }, [rightPanelTab])
 
   const lastShown = useRef(shown)
   useEffect(() => {
     if (lastShown.current === shown) return
     lastShown.current = shown
-    if (shown === wanted.current || !onChange) return
-    reported.current = shown
+    if (known.current === shown) return
+    known.current = shown
     onChange(shown)
   }, [shown, onChange])
 }

@@ -4,7 +4,6 @@ import { findComp, type GraphicCompBody } from '@/common/graphics'
 import { TICKS_PER_SECOND } from '@/common/time'
 import { cx, EmptyState, toggled, useInnerSize } from '@/ui/shell/kit'
 import { type GraphicEditor, useGestureTransaction, useGraphicEditor } from '../../editing'
-import { useKeyScopeShortcuts } from '../../keys'
 import { INSET, TimeOverlay } from '../../timeline'
 import { graphicViewStore, useGraphicView } from '../../view'
 import { type GraphEntry, graphEntries } from '../model/entries'
@@ -55,7 +54,6 @@ function Graph({ graphic, comp, compId }: { graphic: GraphicEditor; comp: Graphi
   const view = useGraphicView(({ graph }) => graph)
   const { begin } = useGestureTransaction()
   const panning = usePanning(area)
-  useKeyScopeShortcuts(graphic)
   const { num, den } = comp.fps
   const desk = useMemo<GraphDesk>(
     () => ({ compId, fps: { num, den }, run, can, begin, getComp: () => findComp(getDoc(), compId) }),

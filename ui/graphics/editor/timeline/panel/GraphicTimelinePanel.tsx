@@ -10,7 +10,6 @@ import {
   useGestureTransaction,
   useGraphicEditor,
 } from '../../editing'
-import { useKeyScopeShortcuts } from '../../keys'
 import { useSeekTicks } from '../../properties'
 import { graphicViewStore, useGraphicView } from '../../view'
 import { DeskContext, type TimelineDesk } from '../desk'
@@ -78,7 +77,6 @@ function LayerTimeline(props: LayerTimelineProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const body = useRef<HTMLDivElement>(null)
   const { desk, closed, keyMenu, closeKeyMenu } = useTimelineDesk(props)
-  useKeyScopeShortcuts(props.graphic)
   const hideShy = useGraphicView((view) => view.hideShy)
   const expanded = useGraphicView((view) => view.expanded)
   const selectedLayerIds = useGraphicView((view) => view.selectedLayerIds)
