@@ -2,8 +2,9 @@ import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from '
 import type { BezierPath, Vec2 } from '@/common/graphics'
 import { isDialogOpen, isTypingTarget } from '@/ui/editor/frame'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
-import { giveUpOnEscape, isStill, listen, type Spot } from '@/ui/shell/kit'
+import { isStill, listen } from '@/ui/shell/kit'
 import { useKept } from '@/ui/shell/store'
+import { trackPointerChoice } from '../../editing'
 import { noteAction } from '../../keys'
 import { useStage } from '../stage'
 import { type PenPoint, pathData, penPath } from './penPath'
@@ -32,13 +33,12 @@ function Pen({ tool, onFinish }: Omit<PathDrawToolProps, 'hint'>) {
   const { compId, toPixel, toScreen } = useStage()
   const [points, setPoints] = useKept<readonly PenPoint[]>(`${compId} ${tool}`, [])
   const [hover, setHover] = useState<Vec2 | null>(null)
-  const pull = useRef<(Spot & { index: number }) | null>(null)
+  const [isPulling, setPulling] = useState(false)
   const alt = useRef(false)
   const fewest = tool === 'mask' ? 3 : 2
 
   const finish = (closed: boolean) => {
     setPoints([])
-    pull.current = null
     onFinish(penPath(points, closed), { alt: alt.current })
   }
 
@@ -57,7 +57,7 @@ function Pen({ tool, onFinish }: Omit<PathDrawToolProps, 'hint'>) {
     const isUndo = matchesShortcut(event, editorSettings.getShortcut('edit.undo'))
     if (!isUndo && event.key !== 'Delete' && event.key !== 'Backspace') return
     const hasNone = points.length === 0 && !event.repeat
-    if (hasNone || pull.current || isTypingTarget(event.target) || isDialogOpen()) return
+    if (hasNone || isPulling || isTypingTarget(event.target) || isDialogOpen()) return
     event.preventDefault()
     noteAction(isUndo ? 'undo' : 'delete', 'key')
     setPoints(points.slice(0, -1))
@@ -72,30 +72,26 @@ function Pen({ tool, onFinish }: Omit<PathDrawToolProps, 'hint'>) {
     return Math.hypot(a[0] - b[0], a[1] - b[1]) <= CLOSE_DISTANCE
   }
 
-  const press = (event: PointerEvent<HTMLDivElement>) => {
+  const press = (event: PointerEvent) => {
     if (event.button !== 0) return
     event.preventDefault()
     const p = toPixel(event)
     if (points.length === 0) alt.current = false
     if (event.altKey) alt.current = true
     if (closes(p)) return finish(true)
-    event.currentTarget.setPointerCapture(event.pointerId)
-    pull.current = { index: points.length, clientX: event.clientX, clientY: event.clientY }
-    setPoints([...points, { p, t: [0, 0] }])
-  }
-  const move = (event: PointerEvent) => {
-    const at = toPixel(event)
-    setHover(at)
-    const held = pull.current
-    if (!held || isStill(held, event)) return
-    setPoints((current) =>
-      current.map((point, index) =>
-        index === held.index ? { ...point, t: [at[0] - point.p[0], at[1] - point.p[1]] } : point,
-      ),
+    const bent = (t: Vec2) => setPoints([...points, { p, t }])
+    bent([0, 0])
+    setPulling(true)
+    trackPointerChoice(
+      (move) => {
+        const [x, y] = toPixel(move)
+        if (!isStill(event, move)) bent([x - p[0], y - p[1]])
+      },
+      (release) => {
+        setPulling(false)
+        if (!release) setPoints(points)
+      },
     )
-  }
-  const release = () => {
-    pull.current = null
   }
 
   const last = points.at(-1)
@@ -107,18 +103,12 @@ function Pen({ tool, onFinish }: Omit<PathDrawToolProps, 'hint'>) {
       data-tool={tool}
       className="absolute inset-0 cursor-crosshair touch-none"
       onPointerDown={press}
-      onGotPointerCapture={giveUpOnEscape}
-      onPointerMove={move}
-      onPointerUp={release}
-      onPointerCancel={() => {
-        release()
-        setPoints(points.slice(0, -1))
-      }}
+      onPointerMove={(event) => setHover(toPixel(event))}
       onPointerLeave={() => setHover(null)}
     >
       <svg aria-hidden="true" className="absolute inset-0 h-full w-full overflow-visible">
         <path d={pathData(penPath(points, false), toScreen)} className="fill-none stroke-accent" />
-        {last && hover && !pull.current && (
+        {last && hover && !isPulling && (
           <path
             d={`M${toScreen(last.p).join(' ')}L${toScreen(hover).join(' ')}`}
             strokeDasharray="4 3"
