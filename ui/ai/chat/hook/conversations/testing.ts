@@ -58,6 +58,7 @@ export const ANSWERS: Record<string, object | ((question: string) => object)> = 
   'stop!!': { want: 'stop' },
   'merci dir': { want: 'talk' },
   'nee, lieber die Musik leiser': { want: 'edit', when: 'instead' },
+  'nur das erste': where('reorder', 'edit'),
   'ja beides': (question: string) => ({ ...where('accept')(question), all: true }),
 }
 
