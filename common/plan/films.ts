@@ -1,6 +1,7 @@
 import { actionWith, changedAlone, type EditorAction } from '@/common/editing'
 import {
   type EditorState,
+  emptyTrack,
   inTimeOrder,
   isMainTrack,
   isOpenTrack,
@@ -114,7 +115,11 @@ function placeOfFilm(lines: readonly PlanLine[], draft: Draft, { runId, isNewCut
   const isAnew = isNewCut || lines.some((line) => clearsMain(line, draft))
   const isPart = isAgain && !lines.some((line) => placeInFilm(line, draft))
   if (!isAnew && !isPart) return null
-  const alone = (clip: TimelineClip) => clipsWhere(state, (one) => one === clip)
+  const alone = (clip: TimelineClip): EditorState => ({
+    ...state,
+    tracks: [{ ...emptyTrack({ id: 't1', name: '', type: 'video' }), clips: draft.shotsIn(clip) }],
+    compositions: [],
+  })
   const hasSources = (clip: TimelineClip) => sourcesIn(alone(clip)).size > 0
   // A narrator's film is made of pictures that were found for it.
   const isOfSources = (clip: TimelineClip) =>

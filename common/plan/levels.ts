@@ -43,9 +43,7 @@ export const turningTracks = ({ tracks, trackControls }: Mix): EditorAction[] =>
     const volume = gain * trackGain(trackControls, trackId)
     return [
       ...heard.flatMap((clip) => turning(clip, 100)),
-      gain === 0
-        ? actionWith('TOGGLE_MUTE', { trackId, on: true })
-        : actionWith('SET_TRACK_VOLUME', { trackId, volume }),
+      actionWith('SET_TRACK_VOLUME', { trackId, volume }),
     ]
   })
 

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import { byId, hundredths } from '@/common/basics'
+import { actionWith } from '@/common/editing'
 import { type Chance, chance } from '@/common/editing/anyEdit/chance'
 import { clip, track } from '@/common/editing/testing'
 import { clipsOfPart, endOfCut, type readPlan } from '@/common/plan'
 import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import { planSounds, sourceTimeAt } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
-import { carriedOut, filmOf, mainOf } from './testing'
+import { byHand, carriedOut, filmOf, mainOf } from './testing'
 
 type Kind = NonNullable<ReturnType<typeof readPlan>[number]['kind']>
 
@@ -93,7 +94,10 @@ const FIRST: Record<string, (by: Chance) => EditorState | Promise<EditorState>> 
   'a film that made itself': (by) => cutByHand(by, { runId: 'auto' }),
   async 'a film of a run'(by) {
     const { plan, ...wave } = anyPlan(by, 1)
-    return (await carriedOut(filmOf(), { ...wave, plan: by.below(2) ? [...plan, ENDING] : plan })).state
+    const { state } = await carriedOut(filmOf(), { ...wave, plan: by.below(2) ? [...plan, ENDING] : plan })
+    const clipIds = mainOf(state).clips.map(({ id }) => id)
+    const nesting = actionWith('PRECOMPOSE_CLIPS', { clipIds: clipIds.slice(0, 2), name: 'Szene' })
+    return by.below(3) ? state : byHand(state, nesting)
   },
 }
 
