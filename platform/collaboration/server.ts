@@ -198,7 +198,7 @@ class Session {
     const taken = { ...own, version: this.version++ }
     this.#former.set(taken, this.content)
     this.content = edited
-    this.operations = [...this.operations, taken].slice(-500)
+    this.operations = [...this.operations, taken].slice(-5000)
     this.send(member, { kind: 'ack', version: this.version, operationId: operation.id })
     this.tell({ kind: 'operation', operation: taken }, member)
   }

@@ -1,7 +1,9 @@
 import { generateId } from '@/common/basics'
 import type { CollaborationRole } from '@/common/collaboration'
+import { withSlashes } from '@/common/media'
 import { createStore } from '@/common/store'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { lastOf } from './last'
 import { CollaborationSession } from './session'
 
 /** The session that the open project takes part in. */
@@ -20,10 +22,12 @@ function ownId(): string {
 }
 
 export async function startSession(editor: EditorContextValue, address: string, name: string) {
-  const { currentProjectPath: folder, projectId, projectManifest } = editor.view.get()
-  if (!folder || !projectId) throw new Error('Speichere das Projekt zuerst.')
+  const { currentProjectPath, projectId, projectManifest } = editor.view.get()
+  if (!currentProjectPath || !projectId) throw new Error('Speichere das Projekt zuerst.')
   leave()
-  const session = new CollaborationSession(editor, folder, { id: ownId(), name }, endSession)
+  const folder = withSlashes(currentProjectPath)
+  const last = await lastOf(folder)
+  const session = new CollaborationSession(editor, folder, { id: ownId(), name }, last, endSession)
   currentSession.set(session)
   try {
     // By its id, not by its name: many are called alike. Whoever gets its folder again has a copy beside the former one.

@@ -1,1 +1,2 @@
 export { keepStorage } from './keep'
+export { openKeptTexts } from './texts'

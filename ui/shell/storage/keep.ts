@@ -58,7 +58,7 @@ function follow(texts: KeptTexts) {
  */
 export async function keepStorage(): Promise<void> {
   await mayFail('[storage] changes of the last minute would not outlive a crash:', async () => {
-    const texts = await openKeptTexts().catch((error) => {
+    const texts = await openKeptTexts('zq-kept-storage').catch((error) => {
       // It lacks what is changed until the next start.
       setItem.call(localStorage, STAMP, String(nextStamp()))
       throw error

@@ -1,4 +1,3 @@
-const DATABASE = 'zq-kept-storage'
 const STORE = 'texts'
 /** Nobody waits longer for the first screen. */
 const OPENS_WITHIN_MS = 2000
@@ -17,8 +16,8 @@ export interface KeptTexts {
 }
 
 /** A store whose changes are on the disk at once. */
-export async function openKeptTexts(): Promise<KeptTexts> {
-  const opening = indexedDB.open(DATABASE, 1)
+export async function openKeptTexts(name: string): Promise<KeptTexts> {
+  const opening = indexedDB.open(name, 1)
   opening.onupgradeneeded = () => opening.result.createObjectStore(STORE)
   const tooLate = new Promise<never>((_, reject) => {
     setTimeout(() => reject(new Error('the database does not open')), OPENS_WITHIN_MS)
