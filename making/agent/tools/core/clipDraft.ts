@@ -90,7 +90,8 @@ export function draftOf(state: EditorState, given: ToolInput, notes: string[]): 
     Object.assign(clip, { type: 'precomp', compositionId: inner.id, title: clip.title ?? inner.name })
   if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
   if (clip.type === 'sticker' && clip.text) clip.emoji ??= clip.text
-  clip.start ??= 0
+  // Without a place a film goes on behind the last picture, and covers none.
+  clip.start ??= clip.type === 'video' ? rowEnd(state) : 0
   // Models round times: neither a black frame nor one over the last picture is meant.
   if (Math.abs(clip.start - rowEnd(state)) < CUT_TOLERANCE_S) clip.start = rowEnd(state)
   if (clip.duration === undefined && isNumber(end)) clip.duration = end - clip.start

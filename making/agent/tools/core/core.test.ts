@@ -35,6 +35,13 @@ test.each<[string, ToolInput, number[]]>([
   expect([made.inPoint, made.outPoint]).toEqual([from, to])
 })
 
+test('a film that is laid without a time goes on behind the last picture', async () => {
+  const media = [{ id: 'wood', name: 'Holz', type: 'video', duration: 3 } as const]
+  const film = project([track('t1', [clip('a', 0, 8)])], { media })
+  const { after } = await callTool('add_clip', { clip: { mediaId: 'wood' } }, film)
+  expect(after.tracks.map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 8]])
+})
+
 test('a voice that was made goes along with its picture wherever it is laid', async () => {
   const media = [{ id: 'said', name: 'Anna', type: 'audio', duration: 3, spokenBy: 'anna' } as const]
   const film = project([track('t1', [clip('a', 0, 8)])], { media })
