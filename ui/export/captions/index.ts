@@ -132,7 +132,8 @@ export function subtitlesOf(tracks: readonly TimelineTrack[], range?: ExportRang
   // The longest come first: a few signs are part of what is said, wherever they lie.
   for (const file of files.toSorted((one, other) => lengthOf(other) - lengthOf(one)))
     if (file.language || versions.every(({ cues }) => areVersions(file.cues, cues))) versions.push(file)
-  return files.flatMap((file) => {
+  // Many players switch on the first: that is to be the film's own, above which translations are laid.
+  return files.toReversed().flatMap((file) => {
     if (!versions.includes(file)) return []
     const isPart = (other: File) => !versions.includes(other) && !areVersions(file.cues, other.cues)
     const own = files.filter((other) => other === file || isPart(other))

@@ -117,7 +117,8 @@ test('captions of two languages stand at two places, and leave as two files and 
     `.${language}`,
     readCaptions(text).map((one) => one.text),
   ])
-  expect(inside).toEqual(filesOf(state()))
+  // Players begin with the first.
+  expect(inside).toEqual(filesOf(state()).reverse())
 })
 
 test("a film's own caption file changes nothing, and corrected it takes the place and look of its captions", () => {
@@ -167,8 +168,8 @@ test('each language leaves as one file, on however many tracks its speakers lie'
   // Nobody knows to which of them the others belong, and a film is to lack none.
   const inside = subtitlesOf(state().tracks)
   expect(inside.map(({ language, text }) => [language, text.includes('Mikrofon 2')])).toEqual([
-    ['en', true],
     ['de', true],
+    ['en', true],
   ])
 })
 
@@ -190,10 +191,10 @@ test('copies that somebody translates are no German ones any more, in no file an
   read(englishFile().map((one, i) => ({ ...one, text: loud[i]! })))
   const inside = () =>
     subtitlesOf(state().tracks).map(({ text }) => readCaptions(text).map((one) => one.text))
-  expect(inside()).toEqual([loud, ENGLISH, bare(GERMAN)])
+  expect(inside()).toEqual([bare(GERMAN), ENGLISH, loud])
   // A sign over them is no language, and takes none away.
   read([{ start: 24, end: 25, text: 'Ausgang' }])
-  expect(inside()).toEqual([loud, ENGLISH, bare(GERMAN)].map((lines) => [...lines, 'Ausgang']))
+  expect(inside()).toEqual([bare(GERMAN), ENGLISH, loud].map((lines) => [...lines, 'Ausgang']))
 })
 
 test('two versions of a language leave as two files, and what is only named more closely as one', () => {
