@@ -208,9 +208,14 @@ test('the search finds every word of a text', () => {
   expect(searchTimeline([track('t', [words])], 'großmutter', 'all')).toHaveLength(1)
 })
 
-test('the search finds a clip with a name of its own by its file, which stands on it too', () => {
-  const tracks = [track('t', [clip('a', 0, 2, { title: 'Ofen', mediaId: 'm' })])]
-  expect(searchTimeline(tracks, 'c0042', 'all', [{ id: 'm', name: 'C0042.mp4' }])).toHaveLength(1)
+test('the search finds a clip with a name of its own by its file, also within a composition', () => {
+  const film = project([track('t', [clip('a', 0, 2, { title: 'Ofen', mediaId: 'm' })])], {
+    media: [{ id: 'm', name: 'C0042.mp4', type: 'video' }],
+  })
+  const nested = run(film, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['a'], name: 'Backen' } })
+  const found = (state: EditorState) =>
+    searchTimeline(state.tracks, 'c0042', 'all', state).map(({ clipName }) => clipName)
+  expect([film, nested].map(found)).toEqual([['Ofen'], ['Backen']])
 })
 
 test('the search looks at effects and notes too', () => {

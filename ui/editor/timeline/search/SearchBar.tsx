@@ -16,7 +16,11 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
   const [type, setType] = useState<SearchType>('all')
   const [marked, setMarked] = useState<{ at: number; clipId?: string }>({ at: 0 })
   const media = useEditorSelector((state) => state.media)
-  const hits = useMemo(() => searchTimeline(tracks, query, type, media), [tracks, query, type, media])
+  const compositions = useEditorSelector((state) => state.compositions)
+  const hits = useMemo(
+    () => searchTimeline(tracks, query, type, { media, compositions }),
+    [tracks, query, type, media, compositions],
+  )
   const found = marked.clipId ? hits.findIndex(({ clipId }) => clipId === marked.clipId) : 0
   const current = found < 0 ? Math.min(marked.at, Math.max(0, hits.length - 1)) : found
 

@@ -3,11 +3,12 @@ import {
   CLIP_KINDS,
   type ClipType,
   clipTypesWhere,
-  type MediaItem,
+  type EditorState,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { textsOf } from '@/common/text'
+import { clipsWithin } from '@/common/timeline'
 
 export type TimelineSearchResult = ReturnType<typeof searchTimeline>[number]
 
@@ -32,24 +33,28 @@ function* searchedTexts(clip: TimelineClip): Generator<string | undefined> {
   for (const effect of clip.effects ?? []) yield effect.name || effect.id
 }
 
-/** Clips whose name, file, notes or effects contain the query, by start time. */
+/** Clips whose name, file, notes or effects contain the query, by start time; a composition has those of all its clips. */
 export function searchTimeline(
   tracks: readonly TimelineTrack[],
   query: string,
   type: SearchType,
-  media: readonly Pick<MediaItem, 'id' | 'name'>[] = [],
+  { media = [], compositions }: Partial<Pick<EditorState, 'media' | 'compositions'>> = {},
 ) {
   const wanted = searchable(query.trim())
   if (!wanted && type === 'all') return []
   const files = new Map(media.map(({ id, name }) => [id, name]))
-  const textsIn = (clip: TimelineClip) => [files.get(clip.mediaId ?? ''), ...searchedTexts(clip)]
+  const textsIn = (clip: TimelineClip, track: TimelineTrack) =>
+    clipsWithin([{ ...track, clips: [clip] }], compositions).flatMap((one) => [
+      files.get(one.mediaId ?? ''),
+      ...searchedTexts(one),
+    ])
   return tracks
     .flatMap((track) =>
       track.clips
         .filter(
           (clip) =>
             (type === 'all' || clip.type === type) &&
-            (!wanted || textsIn(clip).some((text) => searchable(text ?? '').includes(wanted))),
+            (!wanted || textsIn(clip, track).some((text) => searchable(text ?? '').includes(wanted))),
         )
         .map((clip) => ({
           clipId: clip.id,
