@@ -52,6 +52,8 @@ export function FillSection() {
   const { changeProps, editClipProperty, editClipProperties } = useClip()
   const fill = props.fills?.[0] ?? props.fill ?? WHITE
   const type = fill.type ?? 'solid'
+  // It shows its outline alone.
+  if (props.shape?.shapeType === 'line') return null
   /** Each of the chosen shapes begins with its own colours. */
   const choose = (next: string) =>
     editClipProperties((one) => refilled(shapePropsOf(one), (own) => fillAs(own, next)))
@@ -64,8 +66,7 @@ export function FillSection() {
       {type === 'solid' && (
         <ColorPropertyRow
           label="Farbe"
-          // A line has nothing to fill.
-          color={(props.shape?.shapeType === 'line' ? props.stroke : fill)?.color}
+          color={fill.color}
           onChange={(color) => editClipProperty('color', color)}
         />
       )}
