@@ -16,8 +16,6 @@ export interface BackgroundLayer {
   id: string
   name: string
   color: string
-  width: number
-  height: number
   visible?: boolean
   opacity?: number
   blendMode?: string

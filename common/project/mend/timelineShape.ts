@@ -200,9 +200,7 @@ export const timelineShape = whole(
     }),
     editorExtensions: record({
       compositions: listOf(composition, 'Komposition'),
-      backgroundLayers: listOf(
-        whole({ id: text }, { color: text, ...numbers('width', 'height', 'opacity') }),
-      ),
+      backgroundLayers: listOf(whole({ id: text }, { color: text, ...numbers('opacity') })),
       mediaBins: listOf(
         whole(
           { id: text, name: orElse(text, 'Ordner'), mediaIds: orElse(listOf(text), []) },
