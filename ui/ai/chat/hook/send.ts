@@ -398,6 +398,9 @@ export function createSender(
     const now = nowOf(chatId)
     if (unmet?.want === 'continue' && unfinishedIn(now))
       await continueLastRun(commandEnvironment(chat, inputs(now), now))
+    // What was done since somebody wrote it isn't meant.
+    if (unmet?.want === 'undo' && !fromQueue)
+      await runSlashCommand(UNDO, commandEnvironment(chat, inputs(now), now))
   }
 
   return { sendPrompt, stop, cards }

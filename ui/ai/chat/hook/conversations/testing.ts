@@ -102,6 +102,8 @@ export const READS: typeof ANSWERS = {
   // No answer that could be read.
   'was heißt einmalig': [],
 }
+/** What the assistant can't do itself. */
+export const UNMET: Record<string, string> = { 'mach weida': 'continue', 'des war nix, zruck': 'undo' }
 export const SAYS: Record<string, string> = {
   'womit hört er dann auf?': 'Mit dem Boot. Soll ich es so übernehmen?',
   'was kostet das genau?': '12,40 $, einmalig.',
