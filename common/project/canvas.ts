@@ -16,6 +16,8 @@ export interface BackgroundLayer {
   id: string
   name: string
   color: string
+  width: number
+  height: number
   visible?: boolean
   opacity?: number
   blendMode?: string

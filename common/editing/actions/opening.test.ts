@@ -22,7 +22,7 @@ describe('saving and opening', () => {
         linkedPairs: [linkPair('A', 'S')],
       }),
       nested,
-      { type: 'ADD_SOLID_LAYER', payload: { name: 'Meer', color: '#112233' } },
+      { type: 'ADD_SOLID_LAYER', payload: { name: 'Meer', color: '#112233', width: 1920, height: 1080 } },
       { type: 'OPEN_PRECOMP', payload: { compositionId: 'comp-1' } },
       { type: 'ADD_CLIP', payload: { trackId: 'comp-1-t1', clip: clip('inner', 0, 2) } },
     )

@@ -200,7 +200,9 @@ export const timelineShape = whole(
     }),
     editorExtensions: record({
       compositions: listOf(composition, 'Komposition'),
-      backgroundLayers: listOf(whole({ id: text }, { color: text, ...numbers('opacity') })),
+      backgroundLayers: listOf(
+        whole({ id: text }, { color: text, ...numbers('width', 'height', 'opacity') }),
+      ),
       mediaBins: listOf(
         whole(
           { id: text, name: orElse(text, 'Ordner'), mediaIds: orElse(listOf(text), []) },

@@ -3,7 +3,7 @@ import type { Payloads } from '../things'
 
 /** Tracks, media, markers and settings. */
 export const PROJECT: Payloads = {
-  ADD_SOLID_LAYER: () => ({ name: 'Meer', color: '#123456' }),
+  ADD_SOLID_LAYER: () => ({ name: 'Meer', color: '#123456', width: 1920, height: 1080 }),
   TOGGLE_SNAP: () => undefined,
   TOGGLE_RIPPLE: () => undefined,
   SET_PROJECT_NAME: ({ id }) => id('Film'),

@@ -1,7 +1,15 @@
 import { useState } from 'react'
 import type { BackgroundLayer } from '@/common/project'
 import { HexField, StaticSection } from '@/ui/editor/kit'
-import { IconButton, LabeledRow, Modal, PlainButton, TextInput } from '@/ui/shell/kit'
+import {
+  ChoiceRow,
+  IconButton,
+  InlineNumberField,
+  LabeledRow,
+  Modal,
+  PlainButton,
+  TextInput,
+} from '@/ui/shell/kit'
 
 const SOLID_LAYER_SWATCHES = [
   '#cc3333',
@@ -14,7 +22,14 @@ const SOLID_LAYER_SWATCHES = [
   '#0c0f0f',
 ]
 
-type SolidLayer = Pick<BackgroundLayer, 'name' | 'color'>
+const SOLID_LAYER_SIZES = [
+  { label: 'HD 1080p', width: 1920, height: 1080 },
+  { label: 'UHD 4K', width: 3840, height: 2160 },
+  { label: 'Vertikal 9:16', width: 1080, height: 1920 },
+  { label: 'Quadrat 1:1', width: 1080, height: 1080 },
+]
+
+type SolidLayer = Required<Pick<BackgroundLayer, 'name' | 'color' | 'width' | 'height'>>
 
 interface ExistingLayersProps {
   existingLayers?: readonly BackgroundLayer[]
@@ -26,12 +41,17 @@ interface SolidLayerDialogProps extends ExistingLayersProps {
   onCancel: () => void
 }
 
+const sizeKey = ({ width, height }: { width: number; height: number }) => `${width}x${height}`
+
 const ExistingLayers = ({ existingLayers = [], onRemove }: ExistingLayersProps) => (
   <StaticSection title="Farbflächen" icon="layers" badge={existingLayers.length}>
-    {existingLayers.map(({ id, name, color }) => (
+    {existingLayers.map(({ id, name, color, width, height }) => (
       <div key={id} className="flex h-8 items-center gap-2 text-xs">
         <span className="size-5 rounded border border-line" style={{ background: color || '#000000' }} />
         <span className="min-w-0 flex-1 truncate">{name || 'Solid Layer'}</span>
+        <span className="text-muted">
+          {width}×{height}
+        </span>
         <IconButton
           icon="delete"
           size="xs"
@@ -46,9 +66,14 @@ const ExistingLayers = ({ existingLayers = [], onRemove }: ExistingLayersProps) 
 
 export function SolidLayerDialog(props: SolidLayerDialogProps) {
   const { onConfirm, onCancel, existingLayers = [], onRemove } = props
-  const [layer, setLayer] = useState<SolidLayer>({ name: 'Solid Layer', color: '#cc3333' })
+  const [layer, setLayer] = useState<SolidLayer>({
+    name: 'Solid Layer',
+    color: '#cc3333',
+    width: 1920,
+    height: 1080,
+  })
   const change = (partial: Partial<SolidLayer>) => setLayer((current) => ({ ...current, ...partial }))
-  const { name, color } = layer
+  const { name, color, width, height } = layer
   return (
     <Modal
       title="Neue Farbfläche"
@@ -93,6 +118,25 @@ export function SolidLayerDialog(props: SolidLayerDialogProps) {
             />
           ))}
         </div>
+        <LabeledRow label="Größe">
+          <InlineNumberField value={width} min={1} onChange={(next) => change({ width: next })} />
+          <span className="text-muted text-xs">×</span>
+          <InlineNumberField value={height} min={1} onChange={(next) => change({ height: next })} />
+        </LabeledRow>
+        <ChoiceRow
+          label="Vorlage"
+          placeholder="Frei"
+          value={SOLID_LAYER_SIZES.some((size) => sizeKey(size) === sizeKey(layer)) ? sizeKey(layer) : ''}
+          options={SOLID_LAYER_SIZES.map((size) => ({
+            value: sizeKey(size),
+            label: size.label,
+            title: `${size.width} × ${size.height}`,
+          }))}
+          onChange={(value) => {
+            const size = SOLID_LAYER_SIZES.find((entry) => sizeKey(entry) === value)
+            if (size) change({ width: size.width, height: size.height })
+          }}
+        />
       </StaticSection>
     </Modal>
   )
