@@ -111,6 +111,12 @@ const EDITS: Record<string, Edit> = {
       },
     ]
   },
+  roll: (state, at, delta) => {
+    const [left, right] = filmOf(state).slice(at)
+    return right
+      ? [{ type: 'ROLL_EDIT', payload: { leftClipId: left!.id, rightClipId: right.id, delta } }]
+      : []
+  },
   delete: (state, at) => [
     { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: [filmOf(state)[at]!.id], forceRipple: true } },
   ],

@@ -58,6 +58,14 @@ const EDITS: [string, EditorAction][] = [
   ['is deleted', { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'B1'], forceRipple: true } }],
   ['loses its end', { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 12 } }],
   ['loses its beginning', { type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'B', time: 12 } }],
+  [
+    'ends where its cut is rolled to',
+    { type: 'ROLL_EDIT', payload: { leftClipId: 'B', rightClipId: 'C', delta: -2 } },
+  ],
+  [
+    'has another end alone',
+    { type: 'ROLL_EDIT', payload: { leftClipId: 'B1', rightClipId: 'C1', delta: -2 } },
+  ],
   ['comes later', { type: 'MOVE_CLIP', payload: { clipId: 'B', newStart: 0, beforeClipId: 'D' } }],
 ]
 

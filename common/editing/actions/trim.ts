@@ -275,8 +275,8 @@ export const trimActions = {
   RIPPLE_TRIM_START: step(rippleTrim('start'), 'Ripple-Trim links'),
   TRIM_AWAY_BEFORE: step(trimAway('start'), 'Ripple-Trim links'),
   TRIM_AWAY_BEHIND: step(trimAway('end'), 'Ripple-Trim rechts'),
-  ROLL_EDIT: leaving(merging(roll, 'Roll-Schnitt')),
-  SLIP_CLIP: leaving(merging(slip, 'Clip-Inhalt verschieben'), () => 'but words'),
+  ROLL_EDIT: leaving(merging(roll, 'Roll-Schnitt'), () => 'roll'),
+  SLIP_CLIP: leaving(merging(slip, 'Clip-Inhalt verschieben'), () => 'slip'),
   SLIDE_CLIP: step(slide, 'Clip verschieben (Slide)'),
   EXTEND_EDIT: step(extendEdit, 'Schnitt erweitern'),
 }

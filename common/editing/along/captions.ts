@@ -74,12 +74,17 @@ function speakersBeside(
 
 /** Finds what an edit has made of the speech below a caption, where that changes elsewhere than its pictures. */
 function speechBelow(before: EditorState, after: EditorState) {
-  const [film, spoken] = [before, spokenFilm(before)].map(({ tracks }) => tracks.find(leadsFilm)?.clips ?? [])
-  if (film!.every((clip, i) => spoken![i] && isAtSameTime(clip, spoken![i]!))) return undefined
+  const clipsOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
+  const isAsSeen = (state: EditorState) => {
+    const spoken = clipsOf(spokenFilm(state))
+    return clipsOf(state).every((clip, i) => spoken[i] && isAtSameTime(clip, spoken[i]))
+  }
+  if (isAsSeen(before) && isAsSeen(after)) return undefined
+  const spoken = spokenFilm(before)
   // Where two are heard at once, nothing but the picture tells whose words are written.
-  const row = inTimeOrder(spoken!)
+  const row = inTimeOrder(clipsOf(spoken))
   if (row.some((clip, i) => i > 0 && clipEnd(row[i - 1]!) > clip.start + CUT_TOLERANCE_S)) return undefined
-  return sharing(withBlack(filmPieces(spokenFilm(before), spokenFilm(keepsChangeovers(before, after)))))
+  return sharing(withBlack(filmPieces(spoken, spokenFilm(keepsChangeovers(before, after)))))
 }
 
 /** Adds captions as they are shown while their words are said, in the film or by a voice that has its place beside it. */

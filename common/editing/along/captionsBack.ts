@@ -79,8 +79,8 @@ function saidAgain(
 }
 
 /** Captions go with a sentence that is cut away, and come back when that is pulled out again. */
-export function captionsBack(before: EditorState, after: EditorState): EditorState {
-  if (playAlike(filmOf(before), filmOf(after))) return after
+export function captionsBack(before: EditorState, after: EditorState, isFilmCut = true): EditorState {
+  if (isFilmCut && playAlike(filmOf(before), filmOf(after))) return after
   let spoken: Spoken[] | undefined
   const known = new Map(before.tracks.map((track) => [track.id, track]))
   // What lies on another track now, or in a composition, is still said.

@@ -79,7 +79,7 @@ export function namedFilm(seed: number): EditorState {
 }
 
 /** Less is seen by few. */
-const HEAVY_S = 1.3
+const HEAVY_S = 1
 
 const placeOf = ({ props = {} }: TimelineClip) => ({ x: props.posX ?? 0, y: props.posY ?? 0 })
 

@@ -25,7 +25,7 @@ export interface ActionDefinition<Payload = unknown> {
   /** Only shows something else: what was taken back can still be done again. */
   isLook?: (payload: Payload) => boolean
   placesAll?: boolean
-  leavesAll?: (payload: Payload, state: EditorState) => boolean | 'but words'
+  leavesAll?: (payload: Payload, state: EditorState) => boolean | 'slip' | 'roll'
 }
 
 /** This one cuts all tracks that are meant: all others show and play the same where it was, in other clips. */

@@ -1,13 +1,6 @@
 import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
-import {
-  captionsAlongSlip,
-  chaptersAlong,
-  duckingAlong,
-  goesAlong,
-  ledSoundsAlong,
-  soundsAlong,
-} from '../along'
+import { alongInside, chaptersAlong, duckingAlong, goesAlong, ledSoundsAlong, soundsAlong } from '../along'
 import { staysBesideLocked } from '../along/sounds/locked'
 import { keepKeyframeChosen } from '../ops/chosenKeyframe'
 import { soundsAlike } from '../ops/ducking'
@@ -58,7 +51,7 @@ function edited(state: EditorState, action: EditorAction): EditorState {
   if (isLeft) return duckingAlong(state, followed)
   if (leaves) {
     const left = chaptersAlong(state, followed, true)
-    return duckingAlong(state, leaves === 'but words' ? captionsAlongSlip(state, left) : left)
+    return duckingAlong(state, leaves === true ? left : alongInside(leaves, state, left))
   }
   const by = placesAll(action) ? null : action.takesAlong ? 'words' : 'hand'
   return duckingAlong(state, goesAlong(by, state, followed, namedIn(action.payload)))
