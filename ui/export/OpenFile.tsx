@@ -3,7 +3,7 @@ import { SmallButton } from '@/ui/shell/kit'
 import { tellRefusal } from '@/ui/shell/toast'
 import { OldFilmNote } from './OldFilmNote'
 
-export const OpenFile = ({ path }: { path: string }) => (
+export const OpenFile = ({ path, onRenew }: { path: string; onRenew?: () => void }) => (
   <>
     <div className="mt-2 flex gap-2">
       <SmallButton onClick={() => void tellRefusal(desktop().shell.openPath(path))}>Datei öffnen</SmallButton>
@@ -11,6 +11,6 @@ export const OpenFile = ({ path }: { path: string }) => (
         Ordner öffnen
       </SmallButton>
     </div>
-    <OldFilmNote film={{ outputPath: path }} />
+    <OldFilmNote film={{ outputPath: path }} onRenew={onRenew} />
   </>
 )

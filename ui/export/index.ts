@@ -1,6 +1,6 @@
 export * from './exportPayload'
-export { OldFilmNote } from './OldFilmNote'
-export { isOfOpenProject, lackOf, madeFilms } from './queue/made'
+export { OldFilmNote, useRenewal } from './OldFilmNote'
+export { lackOf, madeFilms } from './queue/made'
 export { exportQueue, followExportQueue } from './queue/store'
 export * from './wysiwygClient'
 

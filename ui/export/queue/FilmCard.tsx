@@ -3,12 +3,14 @@ import type { ExportQueueJob } from '@/common/export'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { IconButton, ProgressBar } from '@/ui/shell/kit'
+import { useRenewal } from '../OldFilmNote'
 import { OpenFile } from '../OpenFile'
 import { FilmWarnings } from './FilmWarnings'
 import { STATUS_WORDS } from './jobs'
 
 export function FilmCard({ film }: { film: ExportQueueJob }) {
   const { id, outputPath, status, percent, step, result, error } = film
+  const renewal = useRenewal()
   return (
     <li className="flex flex-col gap-2 rounded-lg border border-line p-3 text-xs">
       <div className="flex items-center gap-2">
@@ -31,7 +33,7 @@ export function FilmCard({ film }: { film: ExportQueueJob }) {
         <ProgressBar value={percent / 100} label={`Fortschritt von ${fileNameOf(outputPath)}`} />
       )}
       <FilmWarnings warnings={result?.warnings} />
-      {status === 'complete' && <OpenFile path={outputPath} />}
+      {status === 'complete' && <OpenFile path={outputPath} onRenew={renewal(outputPath)} />}
       {error && <p className="select-text text-error">{inWords(error)}</p>}
     </li>
   )

@@ -3,6 +3,7 @@ import type { ExportQueueJob } from '@/common/export'
 import { desktop } from '@/host/bridge'
 import { useEditor } from '@/ui/editor/state'
 import { IconButton, ProgressBar, SmallButton } from '@/ui/shell/kit'
+import { useRenewal } from '../OldFilmNote'
 import { OpenFile } from '../OpenFile'
 import { FilmWarnings } from './FilmWarnings'
 import {
@@ -22,6 +23,7 @@ const TONES = { error: 'text-error', complete: 'text-success', rendering: 'text-
 /** A job on the list: to be changed while it waits, to be watched afterwards. */
 export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly ExportQueueJob[] }) {
   const { absorb } = useEditor()
+  const renewal = useRenewal()
   const progress = progressOf(job, queue)
   const { status, percent } = progress
   const { outputModules, timeRange, renderPasses } = job
@@ -63,7 +65,9 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
         </>
       )}
       <FilmWarnings warnings={progress.warnings} />
-      {status !== 'rendering' && last && <OpenFile path={last.outputPath} />}
+      {status !== 'rendering' && last && (
+        <OpenFile path={last.outputPath} onRenew={renewal(last.outputPath)} />
+      )}
       {progress.error && <p className="select-text text-error">{progress.error}</p>}
       {status === 'queued' && (
         <>
