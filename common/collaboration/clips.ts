@@ -96,9 +96,15 @@ const trimOtherEnds = ({ inside: one }: Change, { inside: other }: Change) =>
 const joins = (edits: ReadonlyMap<string, Change>, clip: string) =>
   [...edits].some(([id, { to, inside }]) => (to || inside?.duration) && uncutId(id) === uncutId(clip))
 
+/** Another format lays all clips anew, and means none of them. */
+const clipsMeant = (change: Change) => {
+  const laid = (part: Change) => ('to' in part ? part : null)
+  return clipChanges((change.inside?.canvasSettings ? mapParts(change, CLIPS, laid) : change) ?? {})
+}
+
 /** The clip over which two edits disagree. */
 export function disputedClip(one: Change, other: Change): string | undefined {
-  const [ones, others] = [clipChanges(one), clipChanges(other)]
+  const [ones, others] = [clipsMeant(one), clipsMeant(other)]
   const disputed = [...ones].find(([id, change]) => {
     const theirs = others.get(id)
     if (change.to === null && theirs?.to === null) return joins(ones, id) !== joins(others, id)

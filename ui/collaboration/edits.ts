@@ -43,7 +43,9 @@ export function disputedEdits(
   common: SharedContent,
   folder: string,
 ): PendingEdit[] {
-  const theirs = sharedChange(known, common, folder)
+  // Their format has only laid the clips anew.
+  const change = sharedChange(contentInFormat(known, canvasOf(common)), common, folder)
+  const theirs = change && withoutFields(change, (field) => field === 'canvasSettings')
   const left: PendingEdit[] = []
   if (!theirs) return left
   for (const edit of edits) {

@@ -251,7 +251,7 @@ test.each([
   ['somebody gives the film at the same moment', 0, false],
   ['somebody else gives it at the same moment', 1, false],
 ])(
-  'a title that was laid while %s another format has its place in that for everybody',
+  'titles that were laid and cut while %s another format have their places in that for everybody',
   async (_, by, isAway) => {
     const people = [await join('ada', 'owner'), await join('ben', 'owner')] as const
     const title = (id: string) => clip(id, 0, 2, { type: 'text', props: { text: id, posX: 600, posY: 300 } })
@@ -261,12 +261,12 @@ test.each([
     if (isAway) await leaveNetwork(people[1])
     changeFormat(people[by]!.editor, { id: '9:16', width: 1080, height: 1920 })
     const payload = { trackId: 'names', clip: { ...title('new'), start: 4 } }
-    people[1 - by]!.editor.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload })
+    people[1 - by]!.editor.apply([{ type: 'ADD_CLIP_TO_TRACK', payload }, cutAt('old', 1)])
     await wait(60)
     vi.stubGlobal('WebSocket', Socket)
     const places = ({ editor }: Person) =>
       editor.getState().tracks.flatMap(({ clips }) => clips.flatMap(({ props }) => props?.posX ?? []))
-    await vi.waitFor(() => expect(people.map(places)).toEqual(Array(2).fill([337.5, 337.5])), {
+    await vi.waitFor(() => expect(people.map(places)).toEqual(Array(2).fill([337.5, 337.5, 337.5])), {
       timeout: 60_000,
     })
     await agree(...people)
