@@ -46,3 +46,8 @@ test.each<[what: string, edits: EditorAction[], isOld?: boolean]>([
 ])('a film is as old as what people see and hear of it: %s', (_, edits, isOld = false) => {
   expect(lackOf(film(), edits.reduce(syncedReducer, film())) !== null).toBe(isOld)
 })
+
+test('a film is still that of now once a later release has further settings', () => {
+  const { linearLightWorkflow: _, lutTables: __, ...before } = film()
+  expect(lackOf(before as EditorState, film())).toBeNull()
+})

@@ -1,6 +1,6 @@
-import { fileNameOf, isRecord, mapValues, pick } from '@/common/basics'
+import { fileNameOf, filterValues, isRecord, mapValues, pick } from '@/common/basics'
 import type { Size } from '@/common/geometry'
-import { exportedState } from '@/common/graphics'
+import { exportedState, valuesEqual } from '@/common/graphics'
 import { shortHash } from '@/common/hash'
 import {
   aspectRatioOf,
@@ -12,6 +12,7 @@ import {
   FILM_FIELDS,
   mediaUsageCounts,
   OF_OTHER_FORMATS,
+  STATE_FIELDS,
   UNMOVED,
   withOpen,
 } from '@/common/project'
@@ -54,7 +55,11 @@ export function filmPrint(shown: EditorState): FilmPrint {
   const tracks = state.tracks
     .filter(({ clips, isMainAudioTrack }) => clips.length > 0 || isMainAudioTrack)
     .map(({ name: _, ...track }) => track)
-  const film = { ...state, tracks, trackControls }
+  // A later release has further settings: as long as nobody touches them, films stay as they were.
+  const film = filterValues(
+    pick({ ...state, tracks, trackControls }, SHOWN),
+    (value, field) => !valuesEqual(value, STATE_FIELDS[field as keyof EditorState].initial()),
+  )
   const uses = mediaUsageCounts(open)
   const media = open.media.filter(({ id }) => uses.has(id))
   const mediumAt = new Map(open.media.map(({ url, id }) => [url, id]))
@@ -75,7 +80,7 @@ export function filmPrint(shown: EditorState): FilmPrint {
   return {
     frame: canvasOf(state),
     compositionId,
-    look: hashOf([SHOWN.map((field) => film[field]), chapters, effects]),
+    look: hashOf([film, chapters, effects]),
     files: files.every(Boolean) ? hashOf(files) : null,
   }
 }
