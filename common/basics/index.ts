@@ -321,6 +321,12 @@ export function getOrMake<Key, Value>(
   return value
 }
 
+/** Works something out once for each record, for as long as that is the same. */
+export function keptFor<Of extends object, Value>(work: (of: Of) => Value): (of: Of) => Value {
+  const known = new WeakMap<Of, Value>()
+  return (of) => getOrMake(known, of, () => work(of))
+}
+
 /** The items by a key, in the order in which the keys first appear. */
 export function groupedBy<Key, Item>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
   const groups = new Map<Key, Item[]>()

@@ -1,3 +1,4 @@
+import { keptFor } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { base64OfBytes, bytesOf } from '@/common/media'
 import { type LutTable, lutColourAt } from './lutTable'
@@ -34,23 +35,10 @@ export function keptLut(table: LutTable): KeptLut {
 /** By its content: the same file imported twice is kept once, and another of the same name replaces nothing. */
 export const lutId = ({ size, codes }: KeptLut) => `lut-${size}-${fnv1aHash32(codes).toString(36)}`
 
-const opened = new WeakMap<KeptLut, LutTable>()
-
 /** Null for a table that a damaged project has only in part. */
-export function openedLut(kept: KeptLut): LutTable | null {
-  let table = opened.get(kept)
-  if (!table) {
-    const bytes = bytesOf(kept.codes)
-    if (bytes.length !== 3 * (kept.is1D ? kept.size : kept.size ** 3)) return null
-    table = {
-      title: '',
-      size: kept.size,
-      is1D: kept.is1D,
-      domainMin: [0, 0, 0],
-      domainMax: [1, 1, 1],
-      data: Float32Array.from(bytes, (code) => code / 255),
-    }
-    opened.set(kept, table)
-  }
-  return table
-}
+export const openedLut = keptFor(({ size, is1D, codes }: KeptLut): LutTable | null => {
+  const bytes = bytesOf(codes)
+  if (bytes.length !== 3 * (is1D ? size : size ** 3)) return null
+  const data = Float32Array.from(bytes, (code) => code / 255)
+  return { title: '', size, is1D, domainMin: [0, 0, 0], domainMax: [1, 1, 1], data }
+})

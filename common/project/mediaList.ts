@@ -1,26 +1,22 @@
-import { getOrMake } from '@/common/basics'
+import { keptFor } from '@/common/basics'
 import { mediaOf } from './clipFields'
 import type { EditorState } from './editorState'
 import type { MediaItem } from './media'
 import type { TimelineTrack } from './track'
 
-const lists = new WeakMap<readonly MediaItem[], readonly MediaItem[]>()
-
 /** The media that people choose from: without those that only clips still play. */
-export const listedMedia = (media: readonly MediaItem[]): readonly MediaItem[] =>
-  getOrMake(lists, media, () => media.filter(({ removed }) => !removed))
+export const listedMedia = keptFor((media: readonly MediaItem[]): readonly MediaItem[] =>
+  media.filter(({ removed }) => !removed),
+)
 
 type Counts = ReadonlyMap<string, number>
 
-const counted = new WeakMap<readonly TimelineTrack[], Counts>()
-
-const countIn = (tracks: readonly TimelineTrack[]): Counts =>
-  getOrMake(counted, tracks, () => {
-    const counts = new Map<string, number>()
-    for (const mediaId of tracks.flatMap(({ clips }) => clips.flatMap(mediaOf)))
-      counts.set(mediaId, (counts.get(mediaId) ?? 0) + 1)
-    return counts
-  })
+const countIn = keptFor((tracks: readonly TimelineTrack[]): Counts => {
+  const counts = new Map<string, number>()
+  for (const mediaId of tracks.flatMap(({ clips }) => clips.flatMap(mediaOf)))
+    counts.set(mediaId, (counts.get(mediaId) ?? 0) + 1)
+  return counts
+})
 
 let last: { key: readonly unknown[]; sum: Counts } | null = null
 

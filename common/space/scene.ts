@@ -1,3 +1,4 @@
+import { keptFor } from '@/common/basics'
 import type { Mat4, Vec3 } from './matrices'
 
 /** Triangles of a model; three numbers for each vertex and each triangle. */
@@ -11,13 +12,8 @@ export interface MeshData {
 type Vertices = readonly Pick<MeshData, 'vertices'>[]
 type Ends = [low: Vec3, high: Vec3]
 
-/** Asked for with every picture, and models have many vertices. */
-const found = new WeakMap<Vertices, Ends>()
-
-/** The least and the greatest place of models along each axis. */
-export function endsOf(meshes: Vertices): Ends {
-  const known = found.get(meshes)
-  if (known) return known
+/** The least and the greatest place of models along each axis: kept, since every picture asks and models have many vertices. */
+export const endsOf = keptFor((meshes: Vertices): Ends => {
   const low: [number, number, number] = [Infinity, Infinity, Infinity]
   const high: typeof low = [-Infinity, -Infinity, -Infinity]
   for (const { vertices } of meshes)
@@ -25,10 +21,8 @@ export function endsOf(meshes: Vertices): Ends {
       low[i % 3] = Math.min(low[i % 3]!, vertices[i]!)
       high[i % 3] = Math.max(high[i % 3]!, vertices[i]!)
     }
-  const ends: Ends = [low, high]
-  found.set(meshes, ends)
-  return ends
-}
+  return [low, high]
+})
 
 export interface SpaceMaterial {
   /** Shows the scene's light; without it a layer looks the same from everywhere. */

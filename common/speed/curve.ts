@@ -1,4 +1,4 @@
-import { clamp01 } from '@/common/basics'
+import { clamp01, keptFor, lookUp } from '@/common/basics'
 import type { SpeedCurve, SpeedEffect, SpeedPoint, SpeedSettings } from '@/common/project'
 
 /** Slower than this a curve would make a clip endless. */
@@ -44,17 +44,10 @@ const EFFECT_CURVES: Record<string, (effect: SpeedEffect) => SpeedCurve> = {
   }),
 }
 
-const effectCurves = new WeakMap<SpeedEffect, SpeedCurve | undefined>()
+const curveOfEffect = keptFor((effect: SpeedEffect) => lookUp(EFFECT_CURVES, effect.type)?.(effect))
 
-export function speedEffectCurve(effect: SpeedEffect | undefined): SpeedCurve | undefined {
-  if (!effect) return undefined
-  if (!effectCurves.has(effect))
-    effectCurves.set(
-      effect,
-      Object.hasOwn(EFFECT_CURVES, effect.type) ? EFFECT_CURVES[effect.type]!(effect) : undefined,
-    )
-  return effectCurves.get(effect)
-}
+export const speedEffectCurve = (effect: SpeedEffect | undefined): SpeedCurve | undefined =>
+  effect && curveOfEffect(effect)
 
 export function speedCurveOf(speed: SpeedSettings | undefined): SpeedCurve | undefined {
   if (speed?.mode === 'curve') return speed.curve

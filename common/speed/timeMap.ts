@@ -1,4 +1,4 @@
-import { clamp, clamp01, countPassing, getOrMake } from '@/common/basics'
+import { clamp, clamp01, countPassing, keptFor } from '@/common/basics'
 import type { SpeedCurve } from '@/common/project'
 import { partOf, sortedPoints, valueAt } from './curve'
 
@@ -35,11 +35,8 @@ function mapBetween(map: SpeedTimeMap, from: number, to: number): SpeedTimeMap {
   }
 }
 
-const timeMaps = new WeakMap<SpeedCurve, SpeedTimeMap>()
-
 /** The curve's map, built once for as long as the curve stays the same record. */
-export const speedTimeMapOf = (curve: SpeedCurve): SpeedTimeMap =>
-  getOrMake(timeMaps, curve, () => buildSpeedTimeMap(curve))
+export const speedTimeMapOf = keptFor((curve: SpeedCurve) => buildSpeedTimeMap(curve))
 
 /**
  * Both ways between the time of a clip and its source, as fractions of what it plays; past its ends too, where a trim

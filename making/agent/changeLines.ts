@@ -1,4 +1,4 @@
-import { clipText, getOrMake, inRuns, isNumber, isRecord, listIn, lookUp, recordIn } from '@/common/basics'
+import { clipText, inRuns, isNumber, isRecord, keptFor, listIn, lookUp, recordIn } from '@/common/basics'
 import {
   clipsInWords,
   type EditorAction,
@@ -15,9 +15,8 @@ import { textOf } from '@/common/text'
 import { LINES, type Names } from './lines/table'
 import { moment } from './lines/values'
 
-const known = new WeakMap<EditorState, readonly TimelineClip[]>()
 /** Captions of a long film change by the thousand. */
-const clipsIn = (film: EditorState) => getOrMake(known, film, () => clipsOfFilm(film))
+const clipsIn = keptFor((film: EditorState) => clipsOfFilm(film))
 
 const nameOf = (clip: TimelineClip) => clip.title || clip.name || textOf(clip)
 

@@ -1,4 +1,4 @@
-import { countPassing, getOrMake, numberOr } from '@/common/basics'
+import { countPassing, keptFor, numberOr } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { getEffectDefinition } from '@/common/effects'
 import type { Size } from '@/common/geometry'
@@ -54,19 +54,15 @@ const isTitle = (clip: TimelineClip) => clip.type === 'text' && !isCaption(clip)
 const rowsIn = (tracks: Film['tracks'], isWanted: (clip: TimelineClip) => boolean): Row[] =>
   tracks.map(({ clips, hidden }) => (hidden ? [] : inTimeOrder(clips.filter(isWanted))))
 
-const sort = (tracks: Film['tracks']) => ({
+/** A thousand marks ask for them at once. */
+const sorted = keptFor((tracks: Film['tracks']) => ({
   pictures: rowsIn(tracks, isPicture),
   titles: rowsIn(tracks, isTitle),
   leadTitles: new Set(
     tracks.flatMap(({ clips }) => clips.map((clip) => clip.type === 'text' && parentIdOf(clip))),
   ),
   trackOf: new Map(tracks.flatMap(({ clips }, at) => clips.map(({ id }) => [id, at]))),
-})
-
-/** A thousand marks ask for them at once. */
-const known = new WeakMap<Film['tracks'], ReturnType<typeof sort>>()
-
-const sorted = (tracks: Film['tracks']) => getOrMake(known, tracks, () => sort(tracks))
+}))
 
 export const leadsTitle = ({ id }: TimelineClip, { tracks }: Film) => sorted(tracks).leadTitles.has(id)
 

@@ -1,5 +1,5 @@
 import { clipAudioOf, isSilenced, isTrackAudible, SOUNDING } from '@/common/audio'
-import { getOrMake, pick } from '@/common/basics'
+import { keptFor, pick } from '@/common/basics'
 import {
   type EditorState,
   inSight,
@@ -118,15 +118,11 @@ export function withFreeSoundTrack(
   return { state: like ? mixedLike(added, track.id, like) : added, trackId: track.id }
 }
 
-const places = new WeakMap<readonly TimelineTrack[], ReadonlyMap<string, FoundClip>>()
-
 /** The same as `findClip`, for thousands of clips at once. */
-const placesIn = (tracks: readonly TimelineTrack[]) =>
-  getOrMake(
-    places,
-    tracks,
-    () => new Map(tracks.flatMap((track) => track.clips.map((clip) => [clip.id, { clip, track }]))),
-  )
+const placesIn = keptFor(
+  (tracks: readonly TimelineTrack[]): ReadonlyMap<string, FoundClip> =>
+    new Map(tracks.flatMap((track) => track.clips.map((clip) => [clip.id, { clip, track }]))),
+)
 
 /**
  * The sound that was taken out of a picture, also where a tool has given that another film since, unless this one speaks

@@ -1,4 +1,4 @@
-import { mapValues } from '@/common/basics'
+import { keptFor, mapValues } from '@/common/basics'
 import { isSameSize } from '@/common/geometry'
 import {
   type ClipProps,
@@ -125,21 +125,16 @@ const PARTS = {
 /** These nobody has set one by one. */
 const UNKEYED: readonly string[] = ['steadiness', 'otherFormats', 'markers'] satisfies (keyof typeof PARTS)[]
 
-const keyed = new WeakMap<TimelineClip, readonly number[]>()
-
 /** When something in a clip is keyed, counted from its start; worked out once for as long as the clip stays the same. */
-export function keyedTimes(clip: TimelineClip): readonly number[] {
-  const known = keyed.get(clip)
-  if (known) return known
+export const keyedTimes = keptFor((clip: TimelineClip): readonly number[] => {
   const times: number[] = []
-  keyed.set(clip, times)
   const note: ListChange = (list) => {
     for (const { time } of list) times.push(time)
     return list
   }
   for (const [name, part] of Object.entries<Change>(PARTS)) if (!UNKEYED.includes(name)) part(clip, note)
   return times
-}
+})
 
 /** Applies one change to everything in a clip that has its time there. */
 export function changeTimed(clip: TimelineClip, change: ListChange, other?: TimelineClip): TimelineClip {

@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, keptFor } from '@/common/basics'
 import { ticksToSeconds } from '@/common/time'
 import { movingValueAt } from '../keys/speed'
 import { findGroup, isPropertyGroup, leavesOf } from '../model/tree'
@@ -201,14 +201,13 @@ interface ContentsFacts {
   still?: ShapeDraw[]
 }
 
-const facts = new WeakMap<GraphicGroup, ContentsFacts>()
-
-export const contentsFacts = (contents: GraphicGroup): ContentsFacts =>
-  getOrMake(facts, contents, () => ({
+export const contentsFacts = keptFor(
+  (contents: GraphicGroup): ContentsFacts => ({
     wiggles: hasActive('wiggle', contents),
     repeats: hasActive('repeater', contents),
     animated: leavesOf(contents).filter(({ keys }) => keys.length > 0),
-  }))
+  }),
+)
 
 /** Copies that a picture may have in all; its layers share them. */
 export const MOST_IN_PICTURE = 20_000

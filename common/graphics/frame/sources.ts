@@ -1,4 +1,4 @@
-import { clamp, getOrMake, listIn } from '@/common/basics'
+import { clamp, keptFor, listIn } from '@/common/basics'
 import { contentsFacts, evaluateShapeContents, MOST_IN_PICTURE } from '../evaluate/contents'
 import { groupReader } from '../evaluate/transform'
 import { propertyValueAt } from '../keys/value'
@@ -73,11 +73,11 @@ const signature = (entry: GraphicProperty): unknown =>
     ? [itemKind(entry) ? '' : entry.matchName, entry.children.map(signature)]
     : [entry.matchName, entry.keys.length > 0 ? '' : entry.value]
 
-const stillKeys = new WeakMap<GraphicGroup, string>()
+const stillKey = keptFor((contents: GraphicGroup) => hashString53(JSON.stringify(signature(contents))))
 
 /** A text that is the same for contents that look the same at their times. */
 function shapeSourceKey(contents: GraphicGroup, t: number): string {
-  let key = getOrMake(stillKeys, contents, () => hashString53(JSON.stringify(signature(contents))))
+  let key = stillKey(contents)
   const { animated, wiggles } = contentsFacts(contents)
   if (animated.length > 0) key += `|${JSON.stringify(animated.map((leaf) => propertyValueAt(leaf, t)))}`
   return wiggles ? `${key}|t=${t}` : key
@@ -85,22 +85,19 @@ function shapeSourceKey(contents: GraphicGroup, t: number): string {
 
 const NO_SHAPES: ShapeSource = { kind: 'shape', draws: [], key: '' }
 
-const shares = new WeakMap<GraphicCompBody, number>()
-
 /** What each layer may have of the copies of a picture: only where they make too many together, less than all. */
-const copiesEach = (comp: GraphicCompBody): number =>
-  getOrMake(shares, comp, () => {
-    const contents = comp.layers.flatMap((layer) => contentsOf(withMigratedContents(layer)) ?? [])
-    const repeating = contents.filter((one) => contentsFacts(one).repeats)
-    let room = MOST_IN_PICTURE
-    const isEnough = repeating.every((one) => {
-      // They may become any number.
-      if (contentsFacts(one).animated.some(({ matchName }) => matchName === 'copies')) return false
-      for (const { paths } of evaluateShapeContents(one, 0)) room -= paths.length
-      return room >= 0
-    })
-    return isEnough ? MOST_IN_PICTURE : Math.floor(MOST_IN_PICTURE / repeating.length)
+const copiesEach = keptFor((comp: GraphicCompBody): number => {
+  const contents = comp.layers.flatMap((layer) => contentsOf(withMigratedContents(layer)) ?? [])
+  const repeating = contents.filter((one) => contentsFacts(one).repeats)
+  let room = MOST_IN_PICTURE
+  const isEnough = repeating.every((one) => {
+    // They may become any number.
+    if (contentsFacts(one).animated.some(({ matchName }) => matchName === 'copies')) return false
+    for (const { paths } of evaluateShapeContents(one, 0)) room -= paths.length
+    return room >= 0
   })
+  return isEnough ? MOST_IN_PICTURE : Math.floor(MOST_IN_PICTURE / repeating.length)
+})
 
 function shapeAt(layer: GraphicLayer, comp: GraphicCompBody, t: number): ShapeSource {
   const contents = contentsOf(withMigratedContents(layer))

@@ -1,4 +1,4 @@
-import { getOrMake, sum } from '@/common/basics'
+import { keptFor, sum } from '@/common/basics'
 import type { GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { inTimeOrder, sortKeysByTime } from './key'
 import { isPathValue } from './morph'
@@ -93,11 +93,10 @@ function resolve(keys: readonly GraphicKey[]): readonly GraphicKey[] {
 
 type WithKeys = Pick<GraphicLeaf, 'keys'>
 
-const resolved = new WeakMap<readonly GraphicKey[], readonly GraphicKey[]>()
+const resolved = keptFor(resolve)
 
 /** The keys in time order, the roving ones where they really lie. */
-export const resolvedKeys = ({ keys }: WithKeys): readonly GraphicKey[] =>
-  getOrMake(resolved, keys, () => resolve(keys))
+export const resolvedKeys = ({ keys }: WithKeys): readonly GraphicKey[] => resolved(keys)
 
 export const keysForEditing = (leaf: WithKeys, raw: boolean): readonly GraphicKey[] =>
   raw ? inTimeOrder(leaf.keys) : resolvedKeys(leaf)

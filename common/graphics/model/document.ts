@@ -1,4 +1,4 @@
-import { byId, getOrMake } from '@/common/basics'
+import { byId, keptFor } from '@/common/basics'
 import { makeGraphicId } from './ids'
 import type { GraphicComp, GraphicCompBody, GraphicDocument, GraphicLayer } from './types'
 
@@ -45,12 +45,11 @@ export function compsWithin(doc: GraphicDocument, compId: string, found = new Se
   return found
 }
 
-const layersById = new WeakMap<readonly GraphicLayer[], Map<string, GraphicLayer>>()
+// Of two with one id, the upper one counts.
+const layersById = keptFor((layers: readonly GraphicLayer[]) => byId(layers.toReversed()))
 
 /** Kept for each list of layers: a frame asks for parents and mattes over and over. */
-export const layerMap = ({ layers }: Pick<GraphicCompBody, 'layers'>): Map<string, GraphicLayer> =>
-  // Of two with one id, the upper one counts.
-  getOrMake(layersById, layers, () => byId(layers.toReversed()))
+export const layerMap = ({ layers }: Pick<GraphicCompBody, 'layers'>) => layersById(layers)
 
 export const findLayer = (comp: Pick<GraphicCompBody, 'layers'>, layerId: unknown): GraphicLayer | null =>
   layerMap(comp).get(layerId as string) ?? null

@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, keptFor } from '@/common/basics'
 import {
   clipEnd,
   clipsById,
@@ -11,15 +11,12 @@ import { cutClip } from '../../ops/cut'
 import { isHeld } from '../../ops/locks'
 import { replaceClips } from '../../ops/replace'
 
-const shared = new WeakMap<readonly LinkedPair[], ReadonlyMap<string, ReadonlySet<string>>>()
-
 /** Sounds that several pictures lead, with these. */
-const sharedSounds = (pairs: readonly LinkedPair[]) =>
-  getOrMake(shared, pairs, () => {
-    const pictures = new Map<string, Set<string>>()
-    for (const pair of pairs) getOrMake(pictures, pair.audioClipId, () => new Set()).add(pair.videoClipId)
-    return new Map([...pictures].filter(([, ids]) => ids.size > 1))
-  })
+const sharedSounds = keptFor((pairs: readonly LinkedPair[]): ReadonlyMap<string, ReadonlySet<string>> => {
+  const pictures = new Map<string, Set<string>>()
+  for (const pair of pairs) getOrMake(pictures, pair.audioClipId, () => new Set()).add(pair.videoClipId)
+  return new Map([...pictures].filter(([, ids]) => ids.size > 1))
+})
 
 /** Where the later pictures of a sound begin, as far as it is heard there; none while some are seen at once. */
 function cutsOf(sound: TimelineClip, pictures: readonly TimelineClip[]): number[] {

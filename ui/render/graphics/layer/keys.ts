@@ -1,23 +1,20 @@
-import { getOrMake } from '@/common/basics'
+import { keptFor } from '@/common/basics'
 import { type CompFrame, type FrameLayer, type FrameSource, hashString53 } from '@/common/graphics'
 import { imageSourceKey, readyImage } from './images'
 
 /** Longer descriptions cost more than drawing again. */
 const LONGEST_FRAME = 200 * 1024
 
-const frameKeys = new WeakMap<CompFrame, string | null>()
-
 /** The same text for nested frames that look the same; none for one that is not worth to be kept. */
-const frameKey = (frame: CompFrame): string | null =>
-  getOrMake(frameKeys, frame, () => {
-    const { motionSamples, ...still } = frame
-    const samples = motionSamples?.map(frameKey)
-    if (samples?.includes(null)) return null
-    const layers = frame.layers.map(({ source, ...layer }) => [layer, sourceKey(source)])
-    const text = JSON.stringify([{ ...still, layers }, samples])
-    const isKept = text.length <= LONGEST_FRAME && !layers.some(([, source]) => source === null)
-    return isKept ? hashString53(text) : null
-  })
+const frameKey = keptFor((frame: CompFrame): string | null => {
+  const { motionSamples, ...still } = frame
+  const samples = motionSamples?.map(frameKey)
+  if (samples?.includes(null)) return null
+  const layers = frame.layers.map(({ source, ...layer }) => [layer, sourceKey(source)])
+  const text = JSON.stringify([{ ...still, layers }, samples])
+  const isKept = text.length <= LONGEST_FRAME && !layers.some(([, source]) => source === null)
+  return isKept ? hashString53(text) : null
+})
 
 function sourceKey(source: FrameSource): unknown {
   switch (source.kind) {

@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { keptFor } from '@/common/basics'
 import {
   findTimeRemap,
   type GraphicLayer,
@@ -68,8 +68,6 @@ export function buildLayerPropertyRows(layer: GraphicLayer): PropertyTreeRow[] {
   return rows
 }
 
-const rowsByLayer = new WeakMap<GraphicLayer, readonly PropertyTreeRow[]>()
-
 /** Kept for each layer: a change of one layer leaves the rows of all others as they are. */
-export const propertyRowsOf = (layer: GraphicLayer): readonly PropertyTreeRow[] =>
-  getOrMake(rowsByLayer, layer, () => buildLayerPropertyRows(layer))
+export const propertyRowsOf: (layer: GraphicLayer) => readonly PropertyTreeRow[] =
+  keptFor(buildLayerPropertyRows)
