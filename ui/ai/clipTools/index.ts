@@ -1,4 +1,11 @@
 export { useAiJob } from './job'
 export { addAIResultToTrack } from './place'
-export { clipSourceAddress, expectSound, typeByName, withFilm, withHeardPart } from './source'
-export { type SoundSource, withSoundOf } from './withSoundOf'
+export {
+  clipSourceAddress,
+  expectSound,
+  type FilmPart,
+  typeByName,
+  withFilm,
+  withHeardPart,
+} from './source'
+export { withSoundOf } from './withSoundOf'

@@ -153,14 +153,14 @@ export async function withShownPart<Result>(
   return withPiece(part, nameOf(clip, media), (file) => use({ file, from, seconds: end - from }))
 }
 
-/** Lends a film, or its part that begins at `from`; one whose pictures or microphones others than players would take wrong is made anew for it. */
+/** A film, or its part that begins at `from`. */
+export interface FilmPart extends Partial<ShownPart>, Pick<MediaItem, 'traits'> {
+  file: Sendable
+}
+
+/** Lends one; if others than players would take its pictures or microphones wrong, it is made anew for them. */
 export const withFilm = <Result>(
-  {
-    file,
-    from,
-    seconds,
-    traits,
-  }: { file: Sendable; from?: number; seconds?: number; traits?: MediaItem['traits'] },
+  { file, from, seconds, traits }: FilmPart,
   use: (film: Sendable) => Promise<Result>,
 ): Promise<Result> =>
   isOnDisk(file) && seconds && (from !== undefined || !isPlayedByPages({ traits }))
