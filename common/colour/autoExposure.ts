@@ -1,4 +1,4 @@
-import { clamp, getOrMake } from '@/common/basics'
+import { clamp, keptFor } from '@/common/basics'
 
 /** At a time of the source, from 0 to 1; null where there was no face. */
 export type FaceLight = readonly [time: number, light: number | null]
@@ -27,7 +27,7 @@ const STEP_S = 0.5
 type Offsets = readonly (readonly [time: number, stops: number])[]
 
 /** Corrections that give the faces the same light throughout. */
-function offsetsOf({ faces = [], ...settings }: AutoExposure): Offsets {
+const offsetsOf = keptFor(({ faces = [], ...settings }: AutoExposure): Offsets => {
   const { maxStops, smoothing } = { ...DEFAULT_AUTO_EXPOSURE, ...settings }
   const lights = faces.flatMap(([, light]) => light ?? []).sort((a, b) => a - b)
   const usual = clamp(lights[Math.floor(lights.length / 2)] ?? 0, ...GOOD_LIGHT)
@@ -39,14 +39,12 @@ function offsetsOf({ faces = [], ...settings }: AutoExposure): Offsets {
     const steps = (time - (faces[i - 1]?.[0] ?? time)) / STEP_S
     return [time, (stops = smoothExposureOffset(stops, wanted[i]!, (smoothing / 100) ** steps))]
   })
-}
-
-const known = new WeakMap<AutoExposure, Offsets>()
+})
 
 /** Stops by which a clip is brightened at a time of its source. */
 export function autoExposureAt(settings: AutoExposure | null | undefined, time: number): number {
   if (!settings?.enabled || !settings.faces?.length) return 0
-  const offsets = getOrMake(known, settings, () => offsetsOf(settings))
+  const offsets = offsetsOf(settings)
   const next = offsets.findIndex(([at]) => at > time)
   if (next <= 0) return offsets.at(next === 0 ? 0 : -1)![1]
   const [[from, before], [to, after]] = [offsets[next - 1]!, offsets[next]!]

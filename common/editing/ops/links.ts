@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { getOrMake, keptFor } from '@/common/basics'
 import {
   type AudioCrossfade,
   areOfOneClip,
@@ -196,43 +196,37 @@ export function carryOver(state: EditorState, pieces: Replacements): EditorState
   return { ...next, linkedPairs, selectedClipIds, selectedClipId, soloClipId }
 }
 
-const indexes = new WeakMap<readonly LinkedPair[], Map<string, string[]>>()
-
 /** Who is linked to whom; made once for edits of many clips. */
-export function partnerIndex(pairs: readonly LinkedPair[]): (clipId: string) => readonly string[] {
-  const partners = getOrMake(indexes, pairs, () => {
-    const found = new Map<string, string[]>()
-    const add = (id: string, partner: string) => {
-      const known = getOrMake(found, id, () => [])
-      if (!known.includes(partner)) known.push(partner)
+export const partnerIndex = keptFor((pairs: readonly LinkedPair[]) => {
+  const partners = new Map<string, string[]>()
+  const add = (id: string, partner: string) => {
+    const known = getOrMake(partners, id, () => [])
+    if (!known.includes(partner)) known.push(partner)
+  }
+  for (const { id1, id2, videoClipId, audioClipId } of pairs) {
+    add(videoClipId, audioClipId)
+    add(audioClipId, videoClipId)
+    if (id1 !== videoClipId && id1 !== audioClipId) {
+      add(id1, id2)
+      add(id2, id1)
     }
-    for (const { id1, id2, videoClipId, audioClipId } of pairs) {
-      add(videoClipId, audioClipId)
-      add(audioClipId, videoClipId)
-      if (id1 !== videoClipId && id1 !== audioClipId) {
-        add(id1, id2)
-        add(id2, id1)
-      }
-    }
-    return found
-  })
-  return (clipId) => partners.get(clipId) ?? []
-}
+  }
+  return (clipId: string): readonly string[] => partners.get(clipId) ?? []
+})
 
 export const partnersOf = (state: EditorState, clipId: string): readonly string[] =>
   partnerIndex(state.linkedPairs)(clipId)
 
-const led = new WeakMap<readonly LinkedPair[], Map<string, Set<string>>>()
+const soundsByPicture = keptFor((pairs: readonly LinkedPair[]) => {
+  const found = new Map<string, Set<string>>()
+  for (const pair of pairs) getOrMake(found, pair.videoClipId, () => new Set()).add(pair.audioClipId)
+  return found
+})
 
 /** The sounds that a picture leads. */
-export function soundsOf({ linkedPairs }: Pick<EditorState, 'linkedPairs'>, clipId: string): string[] {
-  const sounds = getOrMake(led, linkedPairs, () => {
-    const found = new Map<string, Set<string>>()
-    for (const pair of linkedPairs) getOrMake(found, pair.videoClipId, () => new Set()).add(pair.audioClipId)
-    return found
-  })
-  return [...(sounds.get(clipId) ?? [])]
-}
+export const soundsOf = ({ linkedPairs }: Pick<EditorState, 'linkedPairs'>, clipId: string): string[] => [
+  ...(soundsByPicture(linkedPairs).get(clipId) ?? []),
+]
 
 export const soundsOfAll = (
   { linkedPairs }: Pick<EditorState, 'linkedPairs'>,

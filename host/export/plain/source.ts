@@ -1,4 +1,4 @@
-import { getOrMake } from '@/common/basics'
+import { keptFor } from '@/common/basics'
 import type { HdrMode } from '@/common/export'
 import { type ProbedStream, runFfprobe } from '@/host/media'
 import { TRANSFERS } from '../encoding/filmLight'
@@ -100,20 +100,17 @@ export interface SourcePictures {
   last: number
 }
 
-/** Long films are asked about a part at a time, and of one probe. */
-const read = new WeakMap<SourceProbe, SourcePictures | null>()
-
 /** The pictures of parts of a source, in seconds; null when they can't go into a film as they are stored. */
 export async function storedPictures(
   source: string,
   spans: readonly Span[],
   ask: Probe,
 ): Promise<SourcePictures | null> {
-  const probe = await ask(source, spans)
-  return getOrMake(read, probe, () => picturesOf(probe))
+  return picturesOf(await ask(source, spans))
 }
 
-function picturesOf(probe: SourceProbe): SourcePictures | null {
+/** Long films are asked about a part at a time, and of one probe. */
+const picturesOf = keptFor((probe: SourceProbe): SourcePictures | null => {
   const fps = rateOf(probe)
   const places = isStoredAsShown(probe, fps) ? placesOf(probe, fps) : null
   const { width, height } = probe.streams?.[0] ?? {}
@@ -121,7 +118,7 @@ function picturesOf(probe: SourceProbe): SourcePictures | null {
   let last = 0
   for (const place of places.keys()) last = Math.max(last, place)
   return { fps, width, height, places, last }
-}
+})
 
 /** Phones come a little early or late with single pictures, by less than anybody could see. */
 const MOST_AWAY = 0.2

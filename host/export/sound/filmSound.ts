@@ -3,7 +3,7 @@ import { type FileHandle, open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { defer, whenSilent } from '@/common/async'
-import { getOrMake } from '@/common/basics'
+import { keptFor } from '@/common/basics'
 import type { ExportAudioMix } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import { messageOf } from '@/host/ground'
@@ -24,9 +24,6 @@ interface Receiver {
   onProgress?: (done: number) => void
 }
 
-/** Files that pages are writing, by the last part of their address. */
-const receivers = new WeakMap<Shell, Map<string, Receiver>>()
-
 async function append(
   receiver: Receiver | undefined,
   request: IncomingMessage,
@@ -40,14 +37,14 @@ async function append(
   response.writeHead(204).end()
 }
 
-const receiversOf = (shell: Shell): Map<string, Receiver> =>
-  getOrMake(receivers, shell, () => {
-    const open = new Map<string, Receiver>()
-    shell.route(PREFIX, (request, response, url) =>
-      append(open.get(url.pathname.slice(PREFIX.length)), request, response, url.searchParams.get('done')),
-    )
-    return open
-  })
+/** Files that pages are writing, by the last part of their address. */
+const receiversOf = keptFor((shell: Shell) => {
+  const open = new Map<string, Receiver>()
+  shell.route(PREFIX, (request, response, url) =>
+    append(open.get(url.pathname.slice(PREFIX.length)), request, response, url.searchParams.get('done')),
+  )
+  return open
+})
 
 /** Lets an export page mix the sound of its film into a WAV file. Null when there is nothing to hear. */
 async function mixInto(

@@ -1,13 +1,12 @@
 import type { ComponentType } from 'react'
-import { getOrMake } from '@/common/basics'
+import { keptFor } from '@/common/basics'
 import { type EditorPanel, lazyPart } from '@/ui/editor/features'
 import { PanelGuard } from '@/ui/editor/kit'
 
 type AnyComponent = ComponentType<object>
 type Load = () => Promise<AnyComponent>
-const parts = new Map<Load, AnyComponent>()
 
-export const lazyOf = (load: Load) => getOrMake(parts, load, () => lazyPart(load))
+export const lazyOf = keptFor((load: Load): AnyComponent => lazyPart(load))
 
 const noProps = () => ({})
 
