@@ -54,8 +54,8 @@ export function markInFormat(led: TimelineClip, own: TimelineClip, before: Film,
   const isSameFrame = isSameSize(before.frame, after.frame)
   if (isSameFrame && !was) return led
   const here = { ...lookOf(own, undefined, before.frame), sees: seenBy(own, before) }
-  // What it shows by now it shows in all formats.
-  const isMoved = was && wayOf(was) !== wayOf(here)
+  // What it shows by now it shows in all formats; its name has room elsewhere in each.
+  const isMoved = was && own.type !== 'text' && wayOf(was) !== wayOf(here)
   const looks = looksOf(own, here).map((look) =>
     isSameShape(look.frame, before.frame) ? here : isMoved ? { ...look, sees: null } : look,
   )

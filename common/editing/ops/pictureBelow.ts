@@ -51,6 +51,8 @@ const isPicture = (clip: TimelineClip) =>
 
 const isTitle = (clip: TimelineClip) => clip.type === 'text' && !isCaption(clip) && !parentIdOf(clip)
 
+export const isSign = ({ type }: TimelineClip) => type === 'sticker' || type === 'shape'
+
 const rowsIn = (tracks: Film['tracks'], isWanted: (clip: TimelineClip) => boolean): Row[] =>
   tracks.map(({ clips, hidden }) => (hidden ? [] : inTimeOrder(clips.filter(isWanted))))
 
@@ -58,6 +60,7 @@ const rowsIn = (tracks: Film['tracks'], isWanted: (clip: TimelineClip) => boolea
 const sorted = keptFor((tracks: Film['tracks']) => ({
   pictures: rowsIn(tracks, isPicture),
   titles: rowsIn(tracks, isTitle),
+  signs: rowsIn(tracks, isSign),
   leadTitles: new Set(
     tracks.flatMap(({ clips }) => clips.map((clip) => clip.type === 'text' && parentIdOf(clip))),
   ),
@@ -68,6 +71,9 @@ export const leadsTitle = ({ id }: TimelineClip, { tracks }: Film) => sorted(tra
 
 export const titlesWith = (clip: TimelineClip, { tracks }: Pick<Film, 'tracks'>) =>
   sorted(tracks).titles.flatMap((row) => sharedIn(row, clip))
+
+export const signsWith = (clip: TimelineClip, { tracks }: Film) =>
+  sorted(tracks).signs.flatMap((row) => sharedIn(row, clip))
 
 /** Grain, light and the like lie over what people mean. */
 export const isVeil = ({ blendMode, props }: TimelineClip): boolean =>

@@ -190,6 +190,28 @@ test('the white edge of a small picture stays around that in each format', () =>
   }
 })
 
+const point = (size: number, posX: number, posY = 100) => {
+  const shape = { shapeType: 'ellipse', width: size, height: size }
+  return { type: 'shape' as const, props: { shape, posX, posY } }
+}
+test.each([
+  ['beside it', point(36, 300), { posX: 420, posY: 100 }, [280.88, 56.25]],
+  ['above it', point(18, 300), { posX: 300, posY: 50 }, [168.75, 10.19]],
+  ['at the edge of the frame', point(36, 700), { posX: 820, posY: 100 }, [281.63, 56.25]],
+])('the name of a point on a plan stays %s in each format', (_, sign, place, there) => {
+  const film = tour({ type: 'text', props: { text: 'Küche', fontSize: 44, ...place } }, sign)
+  const placeOf = (i: number) => [film.clipAt(i).props!.posX, film.clipAt(i).props!.posY]
+  film.become('9:16')
+  expect(placeOf(0)).toEqual(there)
+  film.lay({ fitMode: 'cover' })
+  const [name, filled] = [placeOf(0), placeOf(1)]
+  expect(filled[1]).toBeCloseTo((100 * 1920) / 1080)
+  expect(Math.abs(name[1]! - filled[1]!)).toBeLessThan(70)
+  film.put({ posX: 0 })
+  film.become('16:9')
+  expect(placeOf(0)).toEqual([place.posX, place.posY])
+})
+
 const ON_PLAN = { posX: 168.75, posY: 67.5, isOnPicture: true }
 const IN_FRAME = { posX: 168.75, posY: 213.33, isOnPicture: false }
 test.each<[string, number, number, number, ClipProps]>([
