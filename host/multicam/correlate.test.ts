@@ -35,3 +35,11 @@ test.each([1.00005, 1.0005])('another clock that runs at %f is measured', (pace)
   expect(place?.pace).toBeCloseTo(pace, 6)
   expect(place?.offset).toBeCloseTo(20, 2)
 })
+
+test('of a short take in an office, too, the end is in step with another clock', () => {
+  const late = [0, 5, 10].map((from) => {
+    const place = crossCorrelateAudio(recorded(inOffice(talk), from, 50), recorded(talk, from, 40, 1.0005))!
+    return Math.abs(place.offset + 40 * (place.pace - 1.0005))
+  })
+  expect(Math.max(...late)).toBeLessThan(0.02)
+})

@@ -1,5 +1,5 @@
 import { fft } from '@/common/audio'
-import { upperMedian } from '@/common/basics'
+import { clamp, upperMedian } from '@/common/basics'
 import { commonPlaces, likelyLags, outlineOf, SAMPLE_RATE } from './outline'
 
 /** Where one recording lies in another: at a second `t` of it the other one is at `offset + t * pace`. */
@@ -113,7 +113,7 @@ function placeOf(heard: readonly Heard[], score: number): SoundPlace {
   const slopes = heard.flatMap((one, i) =>
     heard.slice(i + 1).map((other) => (other.lag - one.lag) / (other.at - one.at)),
   )
-  const drift = upperMedian(slopes)
+  const drift = clamp(upperMedian(slopes), -MOST_DRIFT, MOST_DRIFT)
   const offset = upperMedian(heard.map(({ at, lag }) => lag - at * drift)) / SAMPLE_RATE
   return { offset, pace: 1 + drift, score }
 }
