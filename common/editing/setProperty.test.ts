@@ -92,6 +92,16 @@ test('a title whose shape is taken away keeps no box of its colour, and a new sh
   expect(clipOf(set(coloured, 'backgroundShape', 'pill'), 'c').props?.backgroundColor).toBe('#00aa00')
 })
 
+test.each([
+  ['keep their gaps', [12, 9], [40, 30]],
+  ['stay as they are where somebody has set them', [12, 20], [12, 20]],
+])('dashes of an outline that gets wider %s', (_, dashArray, wider) => {
+  const star = anyClip('c', 0, 5, { type: 'shape', props: { stroke: { width: 3, dashArray } } })
+  const state = project([track('t', [star])])
+  const after = propertyActions(state, star, 'stroke.width', 10).reduce(editorReducer, state)
+  expect(clipOf(after, 'c').props).toEqual({ stroke: { width: 10, dashArray: wider } })
+})
+
 test('a line gets its colour, which has nothing to fill', () => {
   const props = {
     shape: { shapeType: 'line' },

@@ -2,7 +2,7 @@ import { clipAudioOf } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import { litWords } from '@/common/captions'
 import { freePartOf } from '@/common/frame'
-import { shapePropsOf } from '@/common/graphics'
+import { dashesFor, shapePropsOf, valuesEqual } from '@/common/graphics'
 import { isLed } from '@/common/motion'
 import {
   type ClipProps,
@@ -70,10 +70,21 @@ function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {
   return { ...along, shadowX, shadowY, shadowDistance: null }
 }
 
+/** Dashes that nobody has set go on suiting the width of their outline. */
+function dashesAlong(clip: TimelineClip, width: unknown): ClipProps {
+  const { stroke } = shapePropsOf(clip)
+  return valuesEqual(stroke?.dashArray, dashesFor(stroke?.width))
+    ? { 'stroke.dashArray': dashesFor(width) }
+    : {}
+}
+
 function setProps(clip: TimelineClip, name: string, value: unknown, row?: PropertyRow): EditorAction {
   const clipId = clip.id
   const path = (row?.at ?? name).replace(/^props\./, '')
-  const along = row ? alongWith(clip, name, value, row) : {}
+  const along = {
+    ...(row && alongWith(clip, name, value, row)),
+    ...(path === 'stroke.width' && dashesAlong(clip, value)),
+  }
   if (isOwnField(name) || (!path.includes('.') && Object.keys(along).length === 0))
     return {
       type: 'UPDATE_CLIP_PROPS',

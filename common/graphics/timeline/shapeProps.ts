@@ -72,6 +72,9 @@ export interface ClipStroke {
   paintStyle?: string
 }
 
+/** Round ends would close the gaps of a wide outline that got those of a thin one. */
+export const dashesFor = (width: unknown): number[] => [4, 3].map((by) => by * (Number(width) || 2))
+
 export interface ClipTrim {
   start?: number
   end?: number

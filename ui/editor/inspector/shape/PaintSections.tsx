@@ -3,6 +3,7 @@ import {
   type ClipFill,
   type ClipGradient,
   type ClipStroke,
+  dashesFor,
   type ShapeClipProps,
   shapePropsOf,
 } from '@/common/graphics'
@@ -134,16 +135,16 @@ function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: Cl
 const dashesOf = ({ dashArray }: ClipStroke) =>
   Array.isArray(dashArray) && dashArray.some((dash) => dash > 0) ? (dashArray as number[]) : []
 
-/** Its round ends would close the gaps of a wide stroke that got those of a thin one. */
-const dashed = (stroke: ClipStroke): number[] =>
-  dashesOf(stroke).length ? dashesOf(stroke) : [4, 3].map((by) => by * (Number(stroke.width) || 2))
-
 /** Strokes and gaps: one of each is enough for a hand. */
 function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
   const edit = useOutlines('dashArray')
   const list = dashesOf(stroke)
   const isOn = list.length > 0
-  const toggle = (next: boolean) => edit((own) => ({ ...own, dashArray: next ? dashed(own) : undefined }))
+  const toggle = (next: boolean) =>
+    edit((own) => {
+      const known = dashesOf(own)
+      return { ...own, dashArray: next ? (known.length ? known : dashesFor(own.width)) : undefined }
+    })
   return (
     <>
       <CheckRow label="Gestrichelt" checked={isOn} onChange={toggle} />
