@@ -3,6 +3,7 @@ import { makeGraphicLayer } from '../layers/create'
 import { makeProperty, makePropertyGroup, type TextSource } from '../model'
 import { COMP } from '../testing'
 import { type TextAnimatorValues, type TextSelector, textSelectorAt, textStyleAt } from '../text'
+import { makeTextSelector } from '../text/create'
 import { animatorAmounts, fallbackTextMeasurer, glyphTransforms, layoutTextCached, mixHexColors } from '.'
 
 const setText = (text: TextSource) => {
@@ -41,6 +42,12 @@ const animated = (text: TextSource, properties: TextAnimatorValues, ...selectors
 test('letters that move apart leave a centred line in the middle', () => {
   const glyphs = animated({ content: 'abcd', size: 10 }, { tracking: 100 })
   expect(glyphs.map(({ trackingPx }) => trackingPx)).toEqual([-1.5, -0.5, 0.5, 1.5])
+})
+
+test('a new random selection moves each letter that a range has taken hold of', () => {
+  const selectors = (['range', 'wiggly'] as const).map((kind) => textSelectorAt(makeTextSelector(kind), 0)!)
+  const amounts = animatorAmounts(setText({ content: 'abcdef' }).layout, selectors, 0.9, false)
+  expect(new Set(amounts).size).toBe(6)
 })
 
 test('a wiggling letter moves to each side by itself, unless both are locked', () => {

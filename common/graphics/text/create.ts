@@ -15,9 +15,9 @@ interface SelectorParam {
   fixed?: true
 }
 
-const shared: readonly SelectorParam[] = [
+const shared = (mode: string): readonly SelectorParam[] => [
   { name: 'basedOn', label: 'Basierend auf', default: 'characters', fixed: true },
-  { name: 'mode', label: 'Modus', default: 'add', fixed: true },
+  { name: 'mode', label: 'Modus', default: mode, fixed: true },
 ]
 const seed: SelectorParam = { name: 'seed', label: 'Zufallswert', default: 0, fixed: true }
 
@@ -28,7 +28,7 @@ export const SELECTOR_PARAMS: Readonly<Record<SelectorKind, readonly SelectorPar
     { name: 'end', label: 'Ende', default: 100 },
     { name: 'offset', label: 'Versatz', default: 0 },
     { name: 'units', label: 'Einheit', default: 'percent', fixed: true },
-    ...shared,
+    ...shared('add'),
     { name: 'amount', label: 'Stärke', default: 100 },
     { name: 'shape', label: 'Verlauf', default: 'square', fixed: true },
     { name: 'easeHigh', label: 'Weich oben', default: 0 },
@@ -37,7 +37,8 @@ export const SELECTOR_PARAMS: Readonly<Record<SelectorKind, readonly SelectorPar
     seed,
   ],
   wiggly: [
-    ...shared,
+    // Added to a range that takes hold of all letters, it would move none.
+    ...shared('intersect'),
     { name: 'maxAmount', label: 'Größte Stärke', default: 100 },
     { name: 'minAmount', label: 'Kleinste Stärke', default: -100 },
     { name: 'wigglesPerSecond', label: 'Bewegungen pro Sekunde', default: 2 },
