@@ -315,13 +315,8 @@ function besideSign(title: TimelineClip, [was, is]: [TimelineClip, TimelineClip]
     const grown = isApart ? (Math.sign(way) * (after[side] - finer * before[side])) / 2 : 0
     const [there, other] = [1, -1].map((by) => now[axis] + by * (finer * way + grown)) as [number, number]
     const room = Math.max(0, WIDEST * to[side] - finer * size[side]) / 2
-    const isOut = Math.abs(now[axis]) > to[side] / 2
-    // With a sign that the frame cuts off its name goes, too.
-    const isOther = isOut
-      ? Math.abs(other) > Math.abs(there)
-      : Math.abs(there) > room && Math.abs(other) <= room
-    const beside = isApart && isOther ? other : there
-    const place = isOut ? beside : clamp(beside, -room, room)
+    const isOther = isApart && Math.abs(there) > room && Math.abs(other) <= room
+    const place = clamp(isOther ? other : there, -room, room)
     return changed(next, PLACE[i]!, (value) => hundredths(place + finer * (value - own[axis])))
   }, larger)
 }

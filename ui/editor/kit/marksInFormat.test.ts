@@ -207,6 +207,7 @@ test.each([
   const [name, filled] = [placeOf(0), placeOf(1)]
   expect(filled[1]).toBeCloseTo((100 * 1920) / 1080)
   expect(Math.abs(name[1]! - filled[1]!)).toBeLessThan(70)
+  expect(Math.abs(name[0]!)).toBeLessThan(0.45 * 1080)
   film.put({ posX: 0 })
   film.become('16:9')
   expect(placeOf(0)).toEqual([place.posX, place.posY])
