@@ -1,4 +1,4 @@
-import './wires'
+import './wires/testing'
 import { afterEach, beforeEach, expect, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { sharedChange, sharedContent } from '@/common/collaboration'
@@ -9,7 +9,7 @@ import { type EditorContextValue, PlayheadClock } from '@/ui/editor/state'
 import { lastOf } from './last'
 import { CollaborationSession } from './session'
 
-vi.mock('ws', () => import('./wires'))
+vi.mock('ws', () => import('./wires/testing'))
 vi.mock('@/ui/shell/toast', () => ({
   globalToast: {
     warning: (text: string) => void warnings.push(text),
