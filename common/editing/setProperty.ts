@@ -70,21 +70,14 @@ function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {
   return { ...along, shadowX, shadowY, shadowDistance: null }
 }
 
-/** Dashes that nobody has set go on suiting the width of their outline. */
-function dashesAlong(clip: TimelineClip, width: unknown): ClipProps {
-  const { stroke } = shapePropsOf(clip)
-  return valuesEqual(stroke?.dashArray, dashesFor(stroke?.width))
-    ? { 'stroke.dashArray': dashesFor(width) }
-    : {}
-}
-
 function setProps(clip: TimelineClip, name: string, value: unknown, row?: PropertyRow): EditorAction {
   const clipId = clip.id
   const path = (row?.at ?? name).replace(/^props\./, '')
-  const along = {
-    ...(row && alongWith(clip, name, value, row)),
-    ...(path === 'stroke.width' && dashesAlong(clip, value)),
-  }
+  const along: ClipProps = row ? alongWith(clip, name, value, row) : {}
+  const { dashArray, width } = shapePropsOf(clip).stroke ?? {}
+  // Dashes that nobody has set go on suiting their outline.
+  if (path === 'stroke.width' && valuesEqual(dashArray, dashesFor(width)))
+    along['stroke.dashArray'] = dashesFor(value)
   if (isOwnField(name) || (!path.includes('.') && Object.keys(along).length === 0))
     return {
       type: 'UPDATE_CLIP_PROPS',

@@ -3,7 +3,7 @@ import { makeGraphicId } from '../model/ids'
 import { findLeafProperty, makeProperty, makePropertyGroup } from '../model/tree'
 import type { GraphicGroup, GraphicLayer, GraphicValue } from '../model/types'
 import { TEXT_ANIMATOR_PROPERTIES, textAnimatorGroups } from './animators'
-import type { SelectorKind } from './selectors'
+import { type SelectorKind, TEXT_SELECTOR_KIND_LABELS } from './selectors'
 
 export const ANIMATOR_NAME = '_name'
 
@@ -50,10 +50,8 @@ export const SELECTOR_PARAMS: Readonly<Record<SelectorKind, readonly SelectorPar
   ],
 }
 
-const SELECTOR_NAMES: Readonly<Record<SelectorKind, string>> = { range: 'Bereich', wiggly: 'Zufall' }
-
 export const makeTextSelector = (kind: SelectorKind, id = makeGraphicId('ts')): GraphicGroup =>
-  makePropertyGroup(id, SELECTOR_NAMES[kind], [
+  makePropertyGroup(id, TEXT_SELECTOR_KIND_LABELS[kind], [
     makeProperty('kind', 'Art', kind),
     ...SELECTOR_PARAMS[kind].map((param) => makeProperty(param.name, param.label, param.default)),
   ])

@@ -9,7 +9,7 @@ import {
 } from '@/common/graphics'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { CheckRow, SearchableSection } from '@/ui/editor/kit'
-import { gradientOf } from '@/ui/render/shapes'
+import { dashesOf, gradientOf } from '@/ui/render/shapes'
 import { choicesOf } from '@/ui/shell/kit'
 import { useClip, useLastOfEach } from '../panel/ClipContext'
 import { GradientField } from './GradientField'
@@ -132,9 +132,6 @@ function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: Cl
   )
 }
 
-const dashesOf = ({ dashArray }: ClipStroke) =>
-  Array.isArray(dashArray) && dashArray.some((dash) => dash > 0) ? (dashArray as number[]) : []
-
 /** Strokes and gaps: one of each is enough for a hand. */
 function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
   const edit = useOutlines('dashArray')
@@ -156,10 +153,8 @@ function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStro
             min={0}
             max={200}
             unit="px"
-            value={list[i] ?? list[0] ?? 0}
-            onChange={(value) =>
-              change({ dashArray: [list[0] ?? 0, list[1] ?? list[0] ?? 0].with(i, value) })
-            }
+            value={list[i]!}
+            onChange={(value) => change({ dashArray: list.slice(0, 2).with(i, value) })}
           />
         ))}
       {isOn && (

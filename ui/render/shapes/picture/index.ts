@@ -1,5 +1,6 @@
 export { buildShapeSvg } from './buildShapeSvg'
 export * from './colours'
+export { dashesOf } from './dashes'
 export { outlineOf } from './outline'
 export { gradientOf } from './paints'
 export { variableWidthStrokeOutline } from './taper'
