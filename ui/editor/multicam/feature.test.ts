@@ -94,7 +94,7 @@ describe('a concert whose second camera was late', () => {
       history.dispatch({ type: 'MOVE_CLIP', payload: { clipId, newStart: 4 } })
       press('playback.multicam1', 8)
       press('playback.multicam2', 10)
-      expect(films()[0]).toBe('early 0@0, late 6@1, early 8@8, late 10@6, late 20@16, late 24@19')
+      expect(films()[0]).toBe('early 0@0, late 6@1, early 8@8, late 10@6, late 24@19')
     },
   )
 
