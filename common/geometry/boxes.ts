@@ -1,3 +1,4 @@
+import { sum } from '@/common/basics'
 import type { Size } from './crop'
 
 /** An upright rectangle by its upper left corner. */
@@ -14,6 +15,27 @@ export interface Bounds {
   y0: number
   x1: number
   y1: number
+}
+
+/** Where something begins and ends along one axis. */
+export interface Span {
+  low: number
+  high: number
+}
+
+/** How far each of them moves so that all gaps are the same; the outermost two stay. */
+export function toEqualGaps(spans: Iterable<readonly [string, Span]>): Map<string, number> {
+  const ordered = [...spans].sort(([, a], [, b]) => a.low + a.high - b.low - b.high)
+  let at = ordered[0]?.[1].low ?? 0
+  const filled = sum(ordered.map(([, { low, high }]) => high - low))
+  const gap = ((ordered.at(-1)?.[1].high ?? 0) - at - filled) / (ordered.length - 1)
+  return new Map(
+    ordered.map(([id, { low, high }]) => {
+      const way = at - low
+      at += high - low + gap
+      return [id, way]
+    }),
+  )
 }
 
 /** A placed picture: its middle, its size, and its turn in degrees. */

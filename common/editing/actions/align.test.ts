@@ -28,6 +28,17 @@ test('pictures line up by their edges, titles as they are drawn, and sounds coun
   expect(clipOf(left, 'sound')).toBe(clipOf(state, 'sound'))
 })
 
+test('a wide title has as much room to its left as to its right', () => {
+  const state = project(['a', 'wide', 'b'].map((id) => track(id, [clip(id, 0, 4, { type: 'text' })])))
+  const place = (x: number, width: number) => ({ x, y: 0, width, height: 80 })
+  const drawn = { a: place(0, 100), wide: place(150, 800), b: place(1200, 300) }
+  const after = run(state, {
+    type: 'ALIGN_CLIPS',
+    payload: { clipIds: ['b', 'wide', 'a'], alignType: 'distributeH', drawn },
+  })
+  expect(['a', 'wide', 'b'].map((id) => clipOf(after, id).props?.posX ?? 0)).toEqual([0, 100, 0])
+})
+
 const BANNER = applyGraphicCommand(null, { id: 'comp.new', params: { ...COMP, width: 400, height: 100 } })
 const animation = { in: { presetId: 'slide-in-left', durationMs: 2000 } }
 

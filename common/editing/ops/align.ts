@@ -1,5 +1,6 @@
 import { thousandths } from '@/common/basics'
 import { freePartOf } from '@/common/frame'
+import { type Span, toEqualGaps } from '@/common/geometry'
 import { clipAtTime, ownWays, savedPictureAt, throughMatrix } from '@/common/layout'
 import { type EditorState, hasPlace, mediumOf, type Point, type TimelineClip } from '@/common/project'
 import { type ActiveClip, parentAmong } from '@/common/timeline'
@@ -9,11 +10,6 @@ import { sizeOf } from './marks'
 import { changed } from './spreadPlace'
 
 type AlignType = 'left' | 'centerH' | 'right' | 'top' | 'centerV' | 'bottom' | 'distributeH' | 'distributeV'
-
-interface Span {
-  low: number
-  high: number
-}
 
 export interface Align {
   clipIds: string[]
@@ -61,12 +57,7 @@ function spanOf(
 function alignedBy(type: AlignType, spans: ReadonlyMap<string, Span>): Map<string, number> {
   const all = [...spans]
   const middleOf = ({ low, high }: Span) => (low + high) / 2
-  if (type.startsWith('distribute')) {
-    const ordered = all.toSorted(([, a], [, b]) => middleOf(a) - middleOf(b))
-    const first = middleOf(ordered[0]![1])
-    const gap = (middleOf(ordered.at(-1)![1]) - first) / (ordered.length - 1)
-    return new Map(ordered.map(([id, span], index) => [id, first + gap * index - middleOf(span)]))
-  }
+  if (type.startsWith('distribute')) return toEqualGaps(spans)
   const low = Math.min(...all.map(([, span]) => span.low))
   const high = Math.max(...all.map(([, span]) => span.high))
   if (type === 'left' || type === 'top') return new Map(all.map(([id, span]) => [id, low - span.low]))

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { searchable } from '@/common/basics'
-import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { type HomeProjectEntry, useProjects } from '@/ui/projects'
 import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner } from '@/ui/shell/kit'
@@ -9,9 +8,10 @@ import { placeGraphic, placeGraphicLayers } from './place'
 
 const projectOf = ({ id, path, name }: HomeProjectEntry) => ({ id, path: path!, name })
 
-export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
+export function GraphicsTab() {
   const editor = useEditor()
   const openPath = useEditorView((view) => view.currentProjectPath)
+  const [text, setText] = useState('')
   const [error, setError] = useState<string | null>(null)
   const [busyPath, setBusyPath] = useState<string | null>(null)
   const { projects, loaded, trouble } = useProjects()
@@ -68,14 +68,14 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
     </li>
   )
 
-  const wanted = searchable(search.trim())
+  const wanted = searchable(text.trim())
   const shown = projects.filter(
     ({ projectType, path, name }) =>
       projectType === 'graphic' && path && path !== openPath && searchable(name).includes(wanted),
   )
   return (
     <section aria-label="Grafiken" className="flex h-full min-h-0 flex-col gap-2 p-2">
-      <SearchField value={search} onChange={onSearch} placeholder="Grafiken durchsuchen..." wrapper={false} />
+      <SearchField value={text} onChange={setText} placeholder="Grafiken durchsuchen..." wrapper={false} />
       {error && <ErrorBanner error={error} onDismiss={() => setError(null)} />}
       {trouble && <ErrorBanner error={`Grafiken konnten nicht geladen werden: ${trouble}`} />}
       {!loaded ? (

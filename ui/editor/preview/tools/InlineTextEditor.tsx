@@ -23,8 +23,7 @@ const TAKEN = textLookWhere(({ isFont }) => isFont)
 
 const MIN_WIDTH = 60
 const MIN_HEIGHT = 24
-/** Screen pixels that the hint takes, and those between it and the text. */
-const HINT_HEIGHT = 18
+/** Screen pixels between the text and its hint. */
 const HINT_GAP = 12
 
 /** Where the lines break, as they will in the title. */
@@ -101,9 +100,10 @@ export function InlineTextEditor({ clip, time, element, container, unit, onCommi
       keepInside(field.current!, Number(style.left), container)
       const [box, canvas] = [field.current!.getBoundingClientRect(), container.getBoundingClientRect()]
       const scale = canvas.height / container.offsetHeight || 1
+      const height = hint.current!.offsetHeight
       const below = (box.bottom - canvas.top) / scale + HINT_GAP * unit
-      const above = (box.top - canvas.top) / scale - (HINT_GAP + HINT_HEIGHT) * unit
-      const fits = below + HINT_HEIGHT * unit <= container.offsetHeight
+      const above = (box.top - canvas.top) / scale - HINT_GAP * unit - height
+      const fits = below + height <= container.offsetHeight
       hint.current!.style.top = `${fits ? below : Math.max(0, above)}px`
     }
     place()
@@ -129,8 +129,8 @@ export function InlineTextEditor({ clip, time, element, container, unit, onCommi
       />
       <p
         ref={hint}
-        className="pointer-events-none absolute left-1/2 -translate-x-1/2 whitespace-nowrap rounded bg-scrim text-text"
-        style={{ fontSize: 11 * unit, lineHeight: `${HINT_HEIGHT * unit}px`, padding: `0 ${6 * unit}px` }}
+        className="pointer-events-none absolute left-1/2 -translate-x-1/2 w-max max-w-full rounded bg-scrim text-center text-text"
+        style={{ fontSize: 11 * unit, lineHeight: 1.6, padding: `0 ${6 * unit}px` }}
       >
         Enter to confirm · Shift+Enter for newline · Esc to cancel
       </p>

@@ -1,5 +1,5 @@
 import { mean } from '@/common/basics'
-import type { Bounds } from '@/common/geometry'
+import { type Bounds, toEqualGaps } from '@/common/geometry'
 import {
   boundsThrough,
   type CompFrame,
@@ -55,25 +55,6 @@ export function refusalToAlign(
   return layers.length < fewest ? `Mindestens ${fewest} Ebenen auswählen` : null
 }
 
-/** Equal gaps between neighbours; the outermost two stay. */
-function distributed(boxes: readonly LayerBox[], axis: 'x' | 'y'): Map<string, number> {
-  const [start, end] = [`${axis}0`, `${axis}1`] as ['x0', 'x1'] | ['y0', 'y1']
-  const sorted = boxes.toSorted((a, b) => a[start] + a[end] - b[start] - b[end])
-  const first = sorted[0]
-  const last = sorted.at(-1)
-  if (!first || !last || sorted.length < 3) return new Map()
-  const filled = sorted.reduce((sum, box) => sum + box[end] - box[start], 0)
-  const gap = (last[end] - first[start] - filled) / (sorted.length - 1)
-  let at = first[start]
-  return new Map(
-    sorted.map((box) => {
-      const delta = at - box[start]
-      at += box[end] - box[start] + gap
-      return [box.id, delta]
-    }),
-  )
-}
-
 /** Which sides come together; of two, what lies in the middle between them. */
 const MEETING: Readonly<Record<Exclude<AlignOperation, 'hdistribute' | 'vdistribute'>, (keyof Bounds)[]>> = {
   left: ['x0'],
@@ -90,10 +71,13 @@ export function alignDeltas(
   operation: AlignOperation,
   frame?: Bounds | null,
 ): Map<string, Vec2> {
-  if (operation === 'hdistribute')
-    return new Map([...distributed(boxes, 'x')].map(([id, delta]) => [id, [delta, 0]]))
-  if (operation === 'vdistribute')
-    return new Map([...distributed(boxes, 'y')].map(([id, delta]) => [id, [0, delta]]))
+  if (operation === 'hdistribute' || operation === 'vdistribute') {
+    const isAcross = operation === 'hdistribute'
+    const spans = boxes.map(
+      ({ id, x0, x1, y0, y1 }) => [id, isAcross ? { low: x0, high: x1 } : { low: y0, high: y1 }] as const,
+    )
+    return new Map([...toEqualGaps(spans)].map(([id, way]) => [id, isAcross ? [way, 0] : [0, way]]))
+  }
   const to = frame ?? boxes.reduce<Bounds | null>((all, box) => unionBox(all, box), null)!
   const sides = MEETING[operation]
   const way = (box: Bounds): Vec2 => {
