@@ -1,7 +1,6 @@
 import { mayFail } from '@/common/basics'
 import { fitWithin } from '@/common/geometry'
-import { asGraphicDocument, getGraphicExportMeta } from '@/common/graphics'
-import { secondsToTicks } from '@/common/time'
+import { asGraphicDocument, findComp, getGraphicExportMeta } from '@/common/graphics'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { toJpeg } from '@/ui/pictures'
@@ -22,7 +21,7 @@ const isOwn = (projectPath: string, picture: string) =>
 
 let last: unknown = null
 
-/** The picture on a graphic's card: its middle, when all that moves in has arrived. */
+/** The picture on a graphic's card: the middle of what is to be seen, when all that moves in has arrived. */
 export async function keepCover(projectPath: string, document: unknown) {
   const doc = asGraphicDocument(document)
   const film = getGraphicExportMeta(doc)
@@ -32,7 +31,8 @@ export async function keepCover(projectPath: string, document: unknown) {
   await mayFail('[Graphic] No cover:', async () => {
     const old = await projectAPI.getThumbnail(projectPath)
     if (old.success && !isOwn(projectPath, old.dataUrl)) return
-    const middle = film.startTick + secondsToTicks(film.durationSec / 2)
+    const ends = findComp(doc, film.compId)!.layers.map(({ outPoint }) => outPoint)
+    const middle = (film.startTick + Math.min(film.endTick, Math.max(film.startTick, ...ends))) / 2
     const size = fitWithin(film.width, film.height, LONGER_SIDE)
     const canvas = await drawGraphicPicture(doc, middle, size)
     const picture = canvas && toJpeg(canvas, size.width, size.height, 0.85)

@@ -78,7 +78,7 @@ export const TimeRuler = memo(function TimeRuler(props: TimeRulerProps) {
           style={{ left: xOfTicks(t, view) }}
         >
           {label && (
-            <span className="absolute bottom-2.5 left-0.5 whitespace-nowrap text-[10px] text-muted tabular-nums">
+            <span className="absolute bottom-2.5 left-0.5 whitespace-nowrap text-[9px] text-muted tabular-nums">
               {label}
             </span>
           )}
