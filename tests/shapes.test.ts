@@ -144,6 +144,8 @@ describe.each([
       [-90, 300],
       [90, 300],
       [-110, 300],
+      // An outline is as wide round a corner as beside it.
+      [-117, 183],
     ]
     const clips = [ring, copies, gradient].map((props) => ({ props }))
     expect(await coloursAt(clips, places, { exportMode })).toEqual([
@@ -155,6 +157,7 @@ describe.each([
       '00f',
       '0f0',
       'fff',
+      '000',
     ])
   })
 

@@ -1,6 +1,6 @@
 import { Fragment, type ReactElement } from 'react'
 import type { PathBox, ShapeEffect } from '@/common/graphics'
-import { Layered } from '../../filters'
+import { Layered, Moved } from '../../filters'
 import { colourOr } from './colours'
 
 interface Step {
@@ -42,21 +42,25 @@ function lit(step: Step, blur: number, colour: string, opacity: number, repeat =
   ]
 }
 
-/** A shadow that is wider or narrower than the shape. */
-function spread(step: Step, amount: number): [string, ReactElement[]] {
-  if (!amount) return [step.input, []]
-  const name = `${step.output}-spread`
-  const operator = amount > 0 ? 'dilate' : 'erode'
+/** Makes an octagon of a square: copies along both diagonals, each moved half as far as the one before. */
+const DIAGONALS = [1, -1].flatMap((y) => [4, 2, 1].map((part) => [part / 7, (part / 7) * y] as const))
+
+/** A picture that is wider or narrower than the shape. */
+function spread({ input, output }: Step, amount: number): [string, ReactElement[]] {
+  if (!amount) return [input, []]
+  const name = `${output}-spread`
+  const square = (operator: string, radius: number) => (
+    <feMorphology key="spread" in={input} operator={operator} radius={radius} result={name} />
+  )
+  if (amount < 0) return [name, [square('erode', -amount)]]
+  const side = amount * (2 - Math.SQRT2)
+  const grown = (copies: number) => name + '-moved'.repeat(copies)
   return [
-    name,
+    `${name}-round`,
     [
-      <feMorphology
-        key="spread"
-        in={step.input}
-        operator={operator}
-        radius={Math.abs(amount)}
-        result={name}
-      />,
+      square('dilate', amount - side),
+      ...DIAGONALS.map(([x, y], i) => <Moved key={i} from={grown(i)} by={[x * side, y * side]} />),
+      <feOffset key="back" in={grown(DIAGONALS.length)} dx={-side} result={`${name}-round`} />,
     ],
   ]
 }
