@@ -1,3 +1,4 @@
+import { isSilenced, isTrackAudible } from '@/common/audio'
 import { clipKind, holdsSounds, isRemapped, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { isUntouched } from '@/common/timeline'
@@ -28,13 +29,16 @@ const OF_BACKEND: ReadonlySet<string> = new Set(['content', 'style', 'text'])
 export function leftOutOf(project: EditedProject): string[] {
   const { tracks, preservedFields } = project
   const cut = videoClips(tracks)
-  const isKnown = (clip: TimelineClip) => sourceFileOf(clip, project) !== undefined
-  const styled = cut.filter((clip) => isKnown(clip) && isStyled(clip))
-  // The sound of a known film comes along with its picture.
-  const sounds = tracks
-    .filter((track) => holdsSounds(track) && !track.muted)
-    .flatMap(({ clips }) => clips)
-    .filter((clip) => !clip.disabled && !cut.some(({ mediaId }) => mediaId === clip.mediaId))
+  const known = cut.filter((clip) => sourceFileOf(clip, project) !== undefined)
+  const heard = tracks
+    .filter((track) => isTrackAudible(track, tracks))
+    .flatMap(({ clips }) => clips.filter((clip) => !clip.disabled && !isSilenced(clip)))
+  // The sound of a known film comes along with its picture, also one that is switched off here.
+  const alone = heard.filter(({ type }) => type === 'audio')
+  const sounds = alone.filter((clip) => !cut.some(({ mediaId }) => mediaId === clip.mediaId))
+  const silent = known.filter(
+    (clip) => !heard.includes(clip) && !alone.some(({ mediaId }) => mediaId === clip.mediaId),
+  )
   const others = seenClips(tracks.filter((track) => track.type !== 'video' && !holdsSounds(track))).filter(
     ({ type }) => type !== 'text',
   )
@@ -44,15 +48,16 @@ export function leftOutOf(project: EditedProject): string[] {
     // The backend reads the look that its titles came with, and none that they were given here.
     return !known.__caption_snapshot && Object.keys(props).some((name) => !OF_BACKEND.has(name))
   })
+  const of = (what: string, clips: readonly TimelineClip[], more = '') =>
+    clips.map((clip) => `${what} von ${nameOf(clip, project)}${more}`)
+  const foreign = cut.filter((clip) => !known.includes(clip))
   return [
     ...new Set([
-      ...cut.filter((clip) => !isKnown(clip)).map((clip) => nameOf(clip, project)),
-      ...[...sounds, ...others].map((clip) => nameOf(clip, project)),
-      ...cut
-        .filter((clip) => isKnown(clip) && changesSpeed(clip))
-        .map((clip) => `Tempoverlauf von ${nameOf(clip, project)}`),
-      ...onePicture(project).covered.map((clip) => `Ton von ${nameOf(clip, project)} unter anderen Bildern`),
-      ...[...styled, ...texts].map((clip) => `Gestaltung von ${nameOf(clip, project)}`),
+      ...[...foreign, ...sounds, ...others].map((clip) => nameOf(clip, project)),
+      ...of('Tempoverlauf', known.filter(changesSpeed)),
+      ...of('Stummschaltung', silent),
+      ...of('Ton', onePicture(project).covered, ' unter anderen Bildern'),
+      ...of('Gestaltung', [...known.filter(isStyled), ...texts]),
     ]),
   ]
 }

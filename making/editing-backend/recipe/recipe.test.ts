@@ -134,6 +134,7 @@ test('what the backend doesn’t have is named, and never sent as a source', () 
 
 test.each([
   [{ props: { volume: 80, opacity: 100 } }, []],
+  [{ props: { volume: 0 } }, ['Stummschaltung von Video „meer.mp4“']],
   [{ props: { saturation: 0 } }, ['Gestaltung von Video „meer.mp4“']],
   // Tried, and switched off again.
   [
