@@ -2,7 +2,7 @@ import { clipAudioOf } from '@/common/audio'
 import { clamp } from '@/common/basics'
 import { litWords } from '@/common/captions'
 import { freePartOf } from '@/common/frame'
-import { dashesFor, shapePropsOf, valuesEqual } from '@/common/graphics'
+import { dashesAt, shapePropsOf } from '@/common/graphics'
 import { isLed } from '@/common/motion'
 import {
   type ClipProps,
@@ -74,10 +74,8 @@ function setProps(clip: TimelineClip, name: string, value: unknown, row?: Proper
   const clipId = clip.id
   const path = (row?.at ?? name).replace(/^props\./, '')
   const along: ClipProps = row ? alongWith(clip, name, value, row) : {}
-  const { dashArray, width } = shapePropsOf(clip).stroke ?? {}
-  // Dashes that nobody has set go on suiting their outline.
-  if (path === 'stroke.width' && valuesEqual(dashArray, dashesFor(width)))
-    along['stroke.dashArray'] = dashesFor(value)
+  const { stroke } = shapePropsOf(clip)
+  if (path === 'stroke.width' && stroke?.dashArray) along['stroke.dashArray'] = dashesAt(value, stroke)
   if (isOwnField(name) || (!path.includes('.') && Object.keys(along).length === 0))
     return {
       type: 'UPDATE_CLIP_PROPS',

@@ -1,4 +1,5 @@
 import type { BezierHandles, ClipProps, MaskVertex, Point, TimelineClip } from '@/common/project'
+import { valuesEqual } from '../model/checks'
 import type { GradientStop } from '../path/lists'
 
 /** What a shape clip keeps of its look; everything may be missing or, in old projects, wrong. */
@@ -74,6 +75,10 @@ export interface ClipStroke {
 
 /** Round ends would close the gaps of a wide outline that got those of a thin one. */
 export const dashesFor = (width: unknown): number[] => [4, 3].map((by) => by * (Number(width) || 2))
+
+/** Those that nobody has set go on suiting their outline when it gets another width. */
+export const dashesAt = (next: unknown, { dashArray, width }: ClipStroke) =>
+  valuesEqual(dashArray, dashesFor(width)) ? dashesFor(next) : dashArray
 
 export interface ClipTrim {
   start?: number

@@ -1,7 +1,7 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
-import { isKeyed, shapePropsOf } from '@/common/graphics'
+import { dashesAt, isKeyed, shapePropsOf } from '@/common/graphics'
 import { type ClipProps, propsWithAll, type TimelineClip } from '@/common/project'
 import { inOwnTime, restingProps } from '../moves/course'
 import { expressionNotes } from '../tools/core/property'
@@ -132,8 +132,10 @@ export function buildUpdateShapeActions(
     if (props.fills) changes.fills = undefined
   }
   if (has('stroke')) {
-    const isDrawn = patch.stroke !== null && spec.stroke
-    changes.stroke = isDrawn ? { lineCap: 'round', ...paints.stroke, ...spec.stroke } : undefined
+    const drawn = patch.stroke !== null && spec.stroke
+    const { stroke: old } = paints
+    const dashes = drawn && old?.dashArray ? { dashArray: dashesAt(drawn.width, old) } : {}
+    changes.stroke = drawn ? { lineCap: 'round', ...old, ...drawn, ...dashes } : undefined
     if (props.strokes) changes.strokes = undefined
   }
   if (has('opacity')) changes.opacity = spec.opacity

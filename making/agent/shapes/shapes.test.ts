@@ -223,6 +223,13 @@ test('a bar that comes from just below the picture, and leaves there, still does
   expect([0, 1, 4, 5].map((time) => placeOf(after, canvas, time).y)).toEqual([1080, 700, 700, 1080])
 })
 
+test('dashes keep their gaps in an outline that gets wider', () => {
+  const { state, clip } = add({ type: 'star' })
+  const props = { ...clip.props, stroke: { color: '#ff0000', width: 3, dashArray: [12, 9] } }
+  const { actions } = buildUpdateShapeActions({ ...clip, props }, { stroke: { width: 10 } }, { canvas })
+  expect(clipOf(run(state, ...actions), clip.id).props!.stroke).toMatchObject({ dashArray: [40, 30] })
+})
+
 test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is none', (stroke) => {
   const { state, clip } = add({ type: 'ellipse', stroke: { color: '#ff0000', width: 7 } })
   const { actions } = buildUpdateShapeActions(clip, { stroke }, { canvas })
