@@ -14,13 +14,30 @@ interface Step {
 
 const times = (intensity: number) => Math.min(3, Math.max(1, Math.ceil(intensity)))
 
+/** Makes an octagon of a square: copies along both diagonals, each moved half as far as the one before. */
+const DIAGONALS = [1, -1].flatMap((y) => [4, 2, 1].map((part) => [part / 7, (part / 7) * y] as const))
+
+/** What makes a picture wider, or narrower. */
+function spread({ input, output }: Step, amount: number): ReactElement[] {
+  const name = `${output}-spread`
+  const side = Math.max(0, amount) * (2 - Math.SQRT2)
+  const [operator, radius] = amount > 0 ? ['dilate', amount - side] : ['erode', -amount]
+  const square = <feMorphology key="spread" in={input} operator={operator} radius={radius} result={name} />
+  if (!side) return [square]
+  const copies = DIAGONALS.map(([x, y], i) => (
+    <Moved key={i} from={name + '-moved'.repeat(i)} by={[x * side, y * side]} />
+  ))
+  return [square, ...copies, <feOffset key="back" dx={-side} />]
+}
+
 /** A blurred picture of the shape in one colour, behind it. */
-function thrown(step: Step, shape: string, blur: number, colour: string, repeat = 1, x = 0, y = 0) {
+function thrown(step: Step, blur: number, colour: string, wider = 0, repeat = 1, x = 0, y = 0) {
   const { input, output } = step
-  const names = { blurred: `${output}-blurred`, moved: `${output}-moved`, tint: `${output}-tint` }
+  const names = { moved: `${output}-moved`, tint: `${output}-tint` }
   return [
-    <feGaussianBlur key="blur" in={shape} stdDeviation={Math.max(0, blur)} result={names.blurred} />,
-    <feOffset key="offset" in={names.blurred} dx={x} dy={y} result={names.moved} />,
+    ...(wider ? spread(step, wider) : []),
+    <feGaussianBlur key="blur" in={wider ? undefined : input} stdDeviation={Math.max(0, blur)} />,
+    <feOffset key="offset" dx={x} dy={y} result={names.moved} />,
     <feFlood key="flood" floodColor={colour} />,
     <feComposite key="tint" in2={names.moved} operator="in" result={names.tint} />,
     <Layered key="merge" parts={[...Array(repeat).fill(names.tint), input]} result={output} />,
@@ -42,29 +59,6 @@ function lit(step: Step, blur: number, colour: string, opacity: number, repeat =
   ]
 }
 
-/** Makes an octagon of a square: copies along both diagonals, each moved half as far as the one before. */
-const DIAGONALS = [1, -1].flatMap((y) => [4, 2, 1].map((part) => [part / 7, (part / 7) * y] as const))
-
-/** A picture that is wider or narrower than the shape. */
-function spread({ input, output }: Step, amount: number): [string, ReactElement[]] {
-  if (!amount) return [input, []]
-  const name = `${output}-spread`
-  const square = (operator: string, radius: number) => (
-    <feMorphology key="spread" in={input} operator={operator} radius={radius} result={name} />
-  )
-  if (amount < 0) return [name, [square('erode', -amount)]]
-  const side = amount * (2 - Math.SQRT2)
-  const grown = (copies: number) => name + '-moved'.repeat(copies)
-  return [
-    `${name}-round`,
-    [
-      square('dilate', amount - side),
-      ...DIAGONALS.map(([x, y], i) => <Moved key={i} from={grown(i)} by={[x * side, y * side]} />),
-      <feOffset key="back" in={grown(DIAGONALS.length)} dx={-side} result={`${name}-round`} />,
-    ],
-  ]
-}
-
 /** How many pixels of blur a length means in the shadows of styles. */
 const BLUR = 0.5
 
@@ -74,41 +68,26 @@ const EFFECTS: Readonly<Record<string, (step: Step) => ReactElement[]>> = {
   ],
   dropShadow(step) {
     const { number, colour } = step
-    const [shape, wider] = spread(step, number('spread', 0))
-    const blur = number('blur', 8) * BLUR
-    return [
-      ...wider,
-      ...thrown(step, shape, blur, colour('#000000'), 1, number('offsetX', 4), number('offsetY', 4)),
-    ]
+    const [x, y] = [number('offsetX', 4), number('offsetY', 4)]
+    return thrown(step, number('blur', 8) * BLUR, colour('#000000'), number('spread', 0), 1, x, y)
   },
-  glow: (step) =>
-    thrown(
-      step,
-      step.input,
-      step.number('radius', 10),
-      step.colour('#ffffff'),
-      times(step.number('intensity', 1)),
-    ),
-  innerShadow: (step) =>
-    lit(
-      step,
-      step.number('blur', 6) * BLUR,
-      step.colour('#000000'),
-      1,
-      1,
-      step.number('offsetX', 2),
-      step.number('offsetY', 2),
-    ),
+  glow(step) {
+    const { number, colour } = step
+    return thrown(step, number('radius', 10), colour('#ffffff'), 0, times(number('intensity', 1)))
+  },
+  innerShadow(step) {
+    const { number, colour } = step
+    const [x, y] = [number('offsetX', 2), number('offsetY', 2)]
+    return lit(step, number('blur', 6) * BLUR, colour('#000000'), 1, 1, x, y)
+  },
   innerGlow(step) {
     const intensity = step.number('intensity', 1)
     const opacity = Math.min(1, intensity * 0.3)
     return lit(step, step.number('radius', 8) * BLUR, step.colour('#ffffff'), opacity, times(intensity))
   },
   stroke(step) {
-    const width = step.number('width', 2)
-    if (width <= 0) return thrown(step, step.input, 0, 'transparent')
-    const [shape, wider] = spread(step, width)
-    return [...wider, ...thrown(step, shape, 0, step.colour('#ffffff'))]
+    const width = Math.max(0, step.number('width', 2))
+    return thrown(step, 0, width ? step.colour('#ffffff') : 'transparent', width)
   },
 }
 
