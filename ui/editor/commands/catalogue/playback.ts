@@ -1,4 +1,5 @@
 import type { EditorState } from '@/common/project'
+import { onFrame } from '@/common/time'
 import type { CommandClock, CommandContext, CommandDefinition } from '../context'
 import { multicamAngleCommand, playRange, startPlayback } from '../plans'
 import { AROUND_S, getSourcePlayer, isSourceScopeFocused } from '../sourcePlayer'
@@ -51,8 +52,9 @@ const jumpFrames =
   (frames: number): CommandDefinition['run'] =>
   (context, args) => {
     const source = isSourceScopeFocused() && getSourcePlayer()
+    const fps = frameRate(context.getState())
     if (source) source.step(frames)
-    else context.playhead?.seek(contextTime(context, args) + frames / frameRate(context.getState()))
+    else context.playhead?.seek(onFrame(contextTime(context, args) + frames / fps, fps))
   }
 
 const commands = inCategory('Wiedergabe', [

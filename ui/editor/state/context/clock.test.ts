@@ -78,6 +78,21 @@ test('rests at the beginning of the picture that it shows', () => {
   expect(clock.currentTime).toBe(1.04)
 })
 
+test.each([
+  ['stepForward', 5.01, 5.04],
+  ['stepBackward', 5.01, 5],
+  ['stepForward', 5.04, 5.08],
+  ['stepBackward', 5.04, 5],
+] as const)(
+  '%s from %s s, perhaps the end of a clip between two pictures, goes to the one beside',
+  (step, from, to) => {
+    const { clock } = drivenClock({ fps: 25 })
+    clock.seek(from)
+    clock[step]()
+    expect(clock.getTime()).toBeCloseTo(to, 9)
+  },
+)
+
 test('marks without loop playback do not stop the picture behind them', () => {
   const { clock, frameAt } = drivenClock()
   clock.setLoop({ enabled: false, start: 2, end: 5 })

@@ -180,8 +180,9 @@ export class PlayheadClock {
     this.status.tell()
   }
 
-  stepForward = () => this.moveTo(this.position + 1 / this.frameRate)
-  stepBackward = () => this.moveTo(this.position - 1 / this.frameRate)
+  // Clips seldom last whole frames: from between two of them it goes to the one beside, where edits go, too.
+  stepForward = () => this.moveTo((Math.floor(this.position * this.frameRate + 1e-3) + 1) / this.frameRate)
+  stepBackward = () => this.moveTo((Math.ceil(this.position * this.frameRate - 1e-3) - 1) / this.frameRate)
 
   setPlaybackRate = (rate: number) => {
     this.chosenRate = clamp(Number(rate) || 1, MIN_RATE, MAX_RATE)
