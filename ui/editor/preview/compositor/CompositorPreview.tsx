@@ -1,19 +1,13 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isDrawable } from '../layers/effectFrame'
 import type { Scene } from '../layers/scene'
-import { useRedraw } from '../layers/useRedraw'
 import { usePreviewScope } from '../panel/previewScope'
+import { Feed } from '../space/SpaceStage'
 import { createOutput } from './output'
 import type { PlacedLayer } from './placedLayers'
 
 /** Of the canvas; the viewer is seldom larger. */
 const RESOLUTION = 0.5
-
-/** Has the frame drawn anew whenever a clip has another picture. */
-function Feed({ layer, onPicture }: { layer: PlacedLayer; onPicture(): void }) {
-  useRedraw(layer.clip.id, layer.clip.layerKey, onPicture)
-  return null
-}
 
 interface Props {
   layers: readonly PlacedLayer[]
@@ -75,8 +69,8 @@ export function CompositorPreview({ layers, scene, ground, onMissing }: Props) {
         data-testid="compositor"
         className="pointer-events-none absolute inset-0 size-full"
       />
-      {layers.map((layer) => (
-        <Feed key={layer.clip.layerKey} layer={layer} onPicture={draw} />
+      {layers.map(({ clip }) => (
+        <Feed key={clip.layerKey} clip={clip} onPicture={draw} />
       ))}
     </>
   )

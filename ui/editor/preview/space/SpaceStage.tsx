@@ -14,7 +14,7 @@ import { sharedRenderer } from './sharedRenderer'
 const RESTING_SIZE = 1280
 const PLAYING_SIZE = 960
 
-/** Has a room drawn anew whenever one of its clips has another picture. */
+/** Has what several clips are drawn on drawn anew whenever one of them has another picture. */
 export function Feed({ clip, onPicture }: { clip: ActiveClip; onPicture: () => void }) {
   useRedraw(clip.id, clip.layerKey, onPicture)
   return null
