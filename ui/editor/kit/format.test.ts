@@ -19,6 +19,7 @@ import { migrated } from '@/common/project/migrations'
 import { estimateTextWidth } from '@/common/text'
 import { lineBreaksOf } from '@/common/titles'
 import { expressionOffsets, loadExpressions } from '@/ui/render/expressions'
+import { seenIn } from './anyFormat/seen'
 import { changeFormat, copiedInFormat, coversItsPart, placesInFormat, takeFormat } from './format'
 
 /** What another format changes of the first clip. */
@@ -270,6 +271,17 @@ test.each<[string, ClipProps, ClipProps]>([
     estimateTextWidth,
   )
   expect(actions).toMatchObject([{ payload: [{ props: there }] }])
+})
+
+test('of somebody who speaks in one half of a wide film an upright one shows as much', () => {
+  const props = splitLayoutProps(SPLIT_LAYOUTS[1]!, wide, wide)
+  const clip = { id: 'l', type: 'video' as const, mediaId: 'm', start: 0, duration: 8, props }
+  const track = { ...emptyTrack({ id: 'v', name: '', type: 'video' }), clips: [clip] }
+  const film = project([track], { media: [{ id: 'm', name: 'm', type: 'video' as const, ...wide }] })
+  const { apply, getState } = createEditorHistory(film)
+  takeFormat({ apply, getState }, upright)
+  const [x0, y0, , , x1, y1] = seenIn(getState()).get('l')!.map(Math.round) as number[]
+  expect([x0, y0, x1, y1]).toEqual([-540, -304, 0, 304])
 })
 
 test('a film that was turned upright fills its half of the frame in another format, too', () => {
