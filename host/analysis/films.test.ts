@@ -94,6 +94,13 @@ const FILMS: Films = [
   ],
   ['a still camera', pan('300', '200'), ['shots', 'flow'], cameraOf, ['static']],
   ['a pan to the right', pan('100+80*t', '200'), ['shots', 'flow'], cameraOf, ['pan-right']],
+  [
+    'a slow way closer',
+    `${picture('p', 30, 4, '1600x900')};[p]zoompan=z='1+0.0006*on':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)/2':d=1:s=640x360:fps=25`,
+    ['shots', 'flow'],
+    cameraOf,
+    ['zoom-in'],
+  ],
   ['a tilt up', pan('300', '400-60*t'), ['shots', 'flow'], cameraOf, ['tilt-up']],
   [
     'colours between black bars',

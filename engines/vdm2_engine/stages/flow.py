@@ -6,7 +6,8 @@ import numpy as np
 PAIRS_PER_S = 6
 # In widths of the picture a second; below it nothing moves on purpose.
 STILL = 0.02
-ZOOM = 0.03
+# A second; what keeps on growing is seen to grow, however slowly.
+ZOOM = 0.01
 METHOD = "sparse optical flow with a similarity transform, in percent of the picture's width per second"
 
 ASIDE = {(True, True): "pan-left", (True, False): "pan-right", (False, True): "tilt-up", (False, False): "tilt-down"}
@@ -37,8 +38,9 @@ def classify(moves):
     right, down, growth = np.median(moves, axis=0)
     speeds = np.hypot(moves[:, 0], moves[:, 1])
     speed = float(np.hypot(right, down))
-    if abs(growth) > ZOOM and abs(growth) * 0.35 > speed * 0.7:
-        return ("zoom-in" if growth > 0 else "zoom-out"), np.mean(np.sign(moves[:, 2]) == np.sign(growth))
+    steady = np.mean(np.sign(moves[:, 2]) == np.sign(growth))
+    if abs(growth) > ZOOM and steady > 0.8 and abs(growth) > 2 * speed:
+        return ("zoom-in" if growth > 0 else "zoom-out"), steady
     if speed < STILL:
         shaky = float(np.mean(speeds)) > 2 * STILL
         return ("handheld", np.mean(speeds > STILL)) if shaky else ("static", np.mean(speeds < 2 * STILL))
