@@ -71,6 +71,21 @@ test('a wheel pulls the picture’s colours, and the whole drag is one step back
   await untilShown(RED)
 })
 
+test('a press sets a point of a colour curve, and a double click takes it away', async () => {
+  await openStyles()
+  const graph = (await page.waitForSelector('svg[aria-label^="Kurve "]'))!
+  await graph.scrollIntoView()
+  const { x, y, width } = (await graph.boundingBox())!
+  const points = () => graph.$$eval('[data-point]', (all) => all.length)
+  await page.mouse.click(x + width / 3, y + width / 3)
+  expect(await points()).toBe(1)
+  await page.mouse.click(x + width / 3, y + width / 3, { count: 2 })
+  expect(await points()).toBe(0)
+  await pressKeys(page, 'Control+KeyZ')
+  await pressKeys(page, 'Control+KeyZ')
+  await untilShown(RED)
+})
+
 test('a clip may be cut while its colours are being dragged', async () => {
   await openStyles()
   const failures: unknown[] = []

@@ -39,27 +39,19 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
   const [focused, setFocused] = useState<number | null>(null)
   const graph = useRef<SVGSVGElement>(null)
   const hold = useHeldStep('Farbton-Kurve')
-  const dragged = useRef<number | null>(null)
   const { title, isOverLuma } = KINDS.find(({ id }) => id === kindId)!
   const curve = curves[kindId]
   const values = Array.from({ length: HUE_CURVE_POINTS }, (_, i) => Number(curve?.[i]) || 0)
-  const latest = useRef(values)
-  if (dragged.current === null) latest.current = values
 
   const steps = isOverLuma ? HUE_CURVE_POINTS - 1 : HUE_CURVE_POINTS
   const labelOf = (index: number) =>
     isOverLuma ? `${Math.round((index / steps) * 100)} %` : `${index * 30}°`
-  const set = (index: number, value: number) => {
-    latest.current = latest.current.with(index, clamp(thousandths(value), -1, 1))
-    onChange(kindId, latest.current)
-  }
-  const move = (event: Spot) => {
+  const set = (index: number, value: number) =>
+    onChange(kindId, values.with(index, clamp(thousandths(value), -1, 1)))
+  const move = (index: number, event: Spot) => {
     const { top, height } = graph.current!.getBoundingClientRect()
     const y = ((event.clientY - top) / height) * VIEW.height
-    set(dragged.current!, (VIEW.height / 2 - y) / VIEW.reach)
-  }
-  const release = () => {
-    dragged.current = null
+    set(index, (VIEW.height / 2 - y) / VIEW.reach)
   }
   const onKeyDown = (event: KeyboardEvent, index: number) => {
     const step = event.shiftKey ? 0.01 : 0.05
@@ -138,9 +130,8 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
             onDoubleClick={() => set(index, 0)}
             onPointerDown={(event) => {
               if (disabled || event.button !== 0) return
-              dragged.current = index
               setFocused(index)
-              hold(event, move, release, graph.current!)
+              hold(event, (at) => move(index, at))
             }}
           />
         ))}

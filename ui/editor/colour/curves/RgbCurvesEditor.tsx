@@ -39,45 +39,37 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
   const points = given && given.length >= 2 ? given : IDENTITY_CURVE
   const graph = useRef<SVGSVGElement>(null)
   const hold = useHeldStep('Farbkurve')
-  const dragged = useRef<number | null>(null)
-  // A drag is faster than the project answers.
-  const latest = useRef(points)
-  if (dragged.current === null) latest.current = points
 
-  const report = (next: readonly Point[]) => {
-    latest.current = next
-    onCurveChange(channel.id, [...next])
-  }
+  const report = (next: readonly Point[]) => onCurveChange(channel.id, [...next])
   const placeOf = (event: Spot) => {
     const { left, top, width, height } = graph.current!.getBoundingClientRect()
     return innerPoint((event.clientX - left) / width, 1 - (event.clientY - top) / height)
   }
+  /** The keys stay with a point that passes another one. */
+  const movePoint = (curve: readonly Point[], index: number, place: Point) => {
+    const moved = withPointMoved(curve, index, place)
+    report(moved.points)
+    if (moved.index !== index) focusPoint(graph.current!, moved.index)
+    return moved
+  }
   const press = (event: PointerEvent, index: number | null) => {
     if (disabled || event.button !== 0) return
     event.stopPropagation()
-    const added = index === null ? withPoint(latest.current, placeOf(event)) : null
-    if (index === null ? !added : !isInner(latest.current, index)) return
-    hold(event, move, release, graph.current!)
-    if (added) report(added.points)
-    dragged.current = added?.index ?? index
-    focusPoint(graph.current!, dragged.current)
-  }
-  /** The keys stay with a point that passes another one. */
-  const movePoint = (index: number, place: Point) => {
-    const moved = withPointMoved(latest.current, index, place)
-    report(moved.points)
-    if (moved.index !== index) focusPoint(graph.current!, moved.index)
-    return moved.index
-  }
-  const move = (event: Spot) => {
-    dragged.current = movePoint(dragged.current!, placeOf(event))
-  }
-  const release = () => {
-    dragged.current = null
+    if (index !== null && !isInner(points, index)) return
+    const pressed = index === null ? withPoint(points, placeOf(event)) : { points, index }
+    if (!pressed) return
+    // A drag is faster than the project answers.
+    let held = pressed
+    const move = (at: Spot) => {
+      held = movePoint(held.points, held.index, placeOf(at))
+    }
+    hold(event, move)
+    if (index === null) report(held.points)
+    focusPoint(graph.current!, held.index)
   }
   const remove = (index: number) => {
-    if (disabled || !isInner(latest.current, index)) return
-    report(latest.current.toSpliced(index, 1))
+    if (disabled || !isInner(points, index)) return
+    report(points.toSpliced(index, 1))
     focusPoint(graph.current!, null)
   }
 
@@ -165,7 +157,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
                 onKeyDown={(event) => {
                   const arrow = ARROWS[event.key]
                   if (event.key === 'Delete' || event.key === 'Backspace') remove(index)
-                  else if (arrow) movePoint(index, innerPoint(x + arrow.x * STEP, y - arrow.y * STEP))
+                  else if (arrow) movePoint(points, index, innerPoint(x + arrow.x * STEP, y - arrow.y * STEP))
                   else return
                   event.preventDefault()
                 }}
