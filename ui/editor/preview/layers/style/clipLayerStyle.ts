@@ -99,12 +99,8 @@ export function clipLayerStyle(
 }
 
 /** The same as numbers, for whoever draws without a page; null for a layer that is more than placed. */
-export function placeOf(
-  clip: ActiveClip,
-  scene: Scene,
-  offsets?: Readonly<Record<string, number>>,
-): (FlatPlace & { opacity: number }) | null {
-  const { steps, opacity, looks } = layerOf(clip, scene, offsets)
+export function placeOf(clip: ActiveClip, scene: Scene): (FlatPlace & { opacity: number }) | null {
+  const { steps, opacity, looks } = layerOf(clip, scene)
   const place = Object.keys(looks).length > 0 ? null : flatPlaceOf(steps)
   return place && { ...place, opacity }
 }
