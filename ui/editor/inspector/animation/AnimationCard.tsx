@@ -5,10 +5,10 @@ import {
   evaluateComboPreset,
   findComboPreset,
 } from '@/common/animations'
+import { useElapsed } from '@/ui/editor/kit'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { cx, Icon, PlainButton } from '@/ui/shell/kit'
 import type { CatalogPreset } from './slots'
-import { useElapsed } from './useElapsed'
 
 /** Runs while the pointer rests on a card; the end of a way in or out holds as long as the way took. */
 export function usePlayback(

@@ -1,11 +1,10 @@
 import { type CSSProperties, useState } from 'react'
 import { seededRandom } from '@/common/random'
 import { isAsRecorded } from '@/common/speed'
-import { FixedSection, rowsOf } from '@/ui/editor/kit'
+import { FixedSection, rowsOf, useElapsed } from '@/ui/editor/kit'
 import { speedAccentAt } from '@/ui/editor/preview'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { CardFrame } from '../animation/AnimationCard'
-import { useElapsed } from '../animation/useElapsed'
 import { ArmedButton } from './ArmedButton'
 import { useClipSpeed } from './useClipSpeed'
 

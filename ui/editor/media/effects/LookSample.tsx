@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef } from 'react'
+import { useElapsed } from '@/ui/editor/kit'
 import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { cameraMoves, EffectOverlayLayer, type Look, pictureFilters } from '@/ui/render/overlays'
 import { useInnerSize } from '@/ui/shell/kit'
@@ -6,22 +7,8 @@ import { useInnerSize } from '@/ui/shell/kit'
 /** Looks are made for a film, so the sample is a small one. */
 const FILM = { width: 640, height: 360 }
 const SECONDS = 3
-const FPS = 25
-
-function useLoop(): number {
-  const [time, setTime] = useState(0)
-  useEffect(() => {
-    let first: number | null = null
-    const draw = (now: number) => {
-      first ??= now
-      setTime(Math.floor((((now - first) / 1000) % SECONDS) * FPS) / FPS)
-      frame = requestAnimationFrame(draw)
-    }
-    let frame = requestAnimationFrame(draw)
-    return () => cancelAnimationFrame(frame)
-  }, [])
-  return time
-}
+/** Milliseconds of one picture. */
+const FRAME = 40
 
 const Trail = ({ picture, count, time }: { picture: string; count: number; time: number }) =>
   Array.from({ length: count }, (_, i) => (
@@ -42,7 +29,7 @@ export function LookSample({ look }: { look: Look }) {
   const box = useRef<HTMLSpanElement>(null)
   const { width, height } = useInnerSize(box)
   const scale = Math.max(width / FILM.width, height / FILM.height)
-  const time = useLoop()
+  const time = (useElapsed(true, FRAME) % (1000 * SECONDS)) / 1000
   const clips = [{ id: `sample-${look.id}`, start: 0, duration: SECONDS, effectId: look.id }]
   const picture = PREVIEW_PICTURES[previewPictureIndex(look.id)]!
   const film = { ...FILM, dot: 1 / (scale || 1) }
