@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
-import { type RunningApp, startApp } from './app'
+import { type RunningApp, startApp, untilAtRest } from './app'
 import { click, ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('colour')
@@ -130,14 +130,16 @@ test('a darkened clip gets the light of its reference back', async () => {
 test('a press on a slider that moves nothing is no step of its own', async () => {
   await openStyles()
   const slider = (await page.waitForSelector(EXPOSURE))!
-  const value = () => slider.evaluate((input) => (input as HTMLInputElement).value)
-  // Where it was darkened before, that is taken back first.
-  if ((await value()) !== '0') await pressKeys(page, 'Control+KeyZ')
+  // Where it was darkened before, that is taken back first; the slider may come back later than the picture.
+  const isAtZero = (input: Element) => (input as HTMLInputElement).value === '0'
+  const isReset = page.waitForFunction(isAtZero, { timeout: 5000 }, slider)
+  await isReset.catch(() => pressKeys(page, 'Control+KeyZ'))
   await untilShown(RED)
   await slider.focus()
   await page.keyboard.press('PageDown')
   await untilShown([214, 0, 0])
   await slider.scrollIntoView()
+  await untilAtRest(slider)
   const { x, y, width, height } = (await slider.boundingBox())!
   await page.mouse.click(x + 8 + (width - 16) * 0.4, y + height / 2, { delay: 100 })
   await pressKeys(page, 'Control+KeyZ')

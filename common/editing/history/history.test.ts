@@ -342,6 +342,16 @@ describe('a gesture', () => {
     expect(clipOf(history.getState(), 'c1').props!.opacity).toBe(100)
   })
 
+  test('in which a film only gets on with its preview is no step', () => {
+    const media = [{ id: 'wide', name: 'wide', type: 'video' as const }]
+    const history = createEditorHistory(project([track('v2', many(3))], { media }))
+    const press = history.beginGesture()
+    const payload = { mediaId: 'wide', status: 'generating', progress: 56 }
+    history.dispatch({ type: 'SET_MEDIA_INGEST_STATUS', payload })
+    press.end()
+    expect(labels(history)).toHaveLength(1)
+  })
+
   const move = (newStart: number): EditorAction => ({
     type: 'MOVE_CLIP',
     payload: { clipId: 'c2', trackId: 'v2', newStart },

@@ -115,7 +115,8 @@ export function createEditorHistory(
 
   function closeWaiting() {
     const step = forgetWaiting()
-    if (!step) return
+    // What was only learned of a film while the hand was down is no edit.
+    if (!step?.action) return
     for (const action of step.settle ?? []) state = syncedReducer(state, action)
     record(step)
   }
