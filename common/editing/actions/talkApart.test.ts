@@ -15,7 +15,13 @@ function interview(later: number): EditorState {
   const endOf = (i: number) => (i === 3 ? 4 * EACH_S : startOf(i + 1))
   const piece = (i: number, id: string, [from, to]: [number, number], type: 'video' | 'audio') => {
     const begins = 10 + i * 100 - i * EACH_S
-    return clip(id, from, to - from, { type, mediaId: 'talk', ...sourceRange(begins + from, begins + to) })
+    const props = { isSpeech: type === 'audio' }
+    return clip(id, from, to - from, {
+      type,
+      props,
+      mediaId: 'talk',
+      ...sourceRange(begins + from, begins + to),
+    })
   }
   const pictures = NAMES.map((id, i) => piece(i, id, [i * EACH_S, (i + 1) * EACH_S], 'video'))
   const sounds = NAMES.map((id, i) => piece(i, `${id}1`, [startOf(i), endOf(i)], 'audio'))
@@ -81,11 +87,26 @@ test.each(EDITS.flatMap(([name, edit]) => [-2, 2].map((later) => [name, later, e
   },
 )
 
-test('captions come back with the end of an answer whose sound ends beside its picture', () => {
-  const before = interview(-2)
+const rolled = (leftClipId: string, rightClipId: string, delta: number): EditorAction => ({
+  type: 'ROLL_EDIT',
+  payload: { leftClipId, rightClipId, delta },
+})
+
+test.each<[string, number, EditorAction[]]>([
+  [
+    'the end of an answer whose sound ends beside its picture',
+    -2,
+    [
+      { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 12 } },
+      { type: 'TRIM_CLIP', payload: { clipId: 'B', newDuration: EACH_S } },
+    ],
+  ],
+  ['their sound for a J-cut', 0, [rolled('B', 'C', 4), rolled('B1', 'C1', -4)]],
+  ['their sound for an L-cut', 0, [rolled('B', 'C', -4), rolled('B1', 'C1', 4)]],
+])('captions come back with %s', (_, later, edits) => {
+  const before = interview(later)
   const history = createEditorHistory(before)
-  history.apply([{ type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'B', time: 12 } }])
-  history.apply([{ type: 'TRIM_CLIP', payload: { clipId: 'B', newDuration: EACH_S } }])
+  for (const edit of edits) history.apply([edit])
   const after = history.getState()
   expect(on(after, 'words').map(({ id, start }) => `${id} at ${round(start)}`)).toEqual(
     heardIn(before, after),

@@ -13,7 +13,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { keepsChangeovers } from '../ops/changeovers'
-import { mapTracks } from '../ops/find'
+import { allClips, mapTracks } from '../ops/find'
 import { sourceWaysOf } from '../ops/limits'
 import { playAlike } from '../ops/moments'
 import { isFreeAmong } from '../ops/ripple'
@@ -43,7 +43,9 @@ type Spoken = ReturnType<typeof spokenOf>
 
 /** A caption that the film says no more, with the source of its sentence and the time there. */
 function unsaidOf(before: EditorState, { film, showing }: Spoken, now: Spoken) {
-  const voices = before.tracks.flatMap((track) => track.clips.filter(isSpoken))
+  // What plays with its pictures is their own speech.
+  const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const voices = allClips(before.tracks).filter((clip) => isSpoken(clip) && !led.has(clip.id))
   return (caption: TimelineClip): UnsaidCaption[] => {
     const time = middleOf(caption)
     const speaker = film.find((clip) => isAt(clip, time))
