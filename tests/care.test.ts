@@ -182,7 +182,12 @@ test('markers, notes and keys are where people look for them', async () => {
   await page.mouse.click(5, 400)
   await new Promise((done) => setTimeout(done, 300))
   expect(await page.$('[role=dialog]')).not.toBeNull()
+  await page.type('[role=dialog] [type=search]', 'Strand')
+  await page.waitForSelector('[role=dialog] li ::-p-text([Name] Strand.mp4)')
+  await click(page, button('Alle ersetzen (1)'))
+  await page.waitForSelector('[role=dialog] [role=status] ::-p-text(Ersetzt in: 1 Clip)')
   await page.keyboard.press('Escape')
+  await pressKeys(page, 'Control+KeyZ')
 })
 
 test('the question whether a file may be replaced goes with another choice', async () => {

@@ -10,29 +10,37 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
   const { apply, getState } = useEditor()
   // The clips and markers in all compositions.
   useEditorSelector(({ tracks, markers, compositions }) => [tracks, markers, compositions], shallowEqual)
-  const [search, setSearch] = useState('')
-  const [replace, setReplace] = useState('')
-  const [caseSensitive, setCaseSensitive] = useState(false)
-  const [useRegex, setUseRegex] = useState(false)
-  const matches = findTexts(getState(), { search, caseSensitive, useRegex })
+  const [asked, setAsked] = useState({ search: '', replace: '', caseSensitive: false, useRegex: false })
+  const [done, setDone] = useState('')
+  const ask = (part: Partial<typeof asked>) => {
+    setAsked({ ...asked, ...part })
+    setDone('')
+  }
+  const matches = findTexts(getState(), asked)
   const markers = matches.filter(({ isMarker }) => isMarker).length
   const free = matches.filter(({ isLocked }) => !isLocked).length
-  const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
+  const inWords = (count: number) =>
+    `${counted(count - markers, 'Clip', 'Clips')}${markers ? ` und ${markers} Marker` : ''}`
+  const box = (label: string, name: 'caseSensitive' | 'useRegex') => (
     <label className="flex items-center gap-2 text-xs">
-      <input type="checkbox" checked={checked} onChange={(event) => onChange(event.target.checked)} />
+      <input
+        type="checkbox"
+        checked={asked[name]}
+        onChange={(event) => ask({ [name]: event.target.checked })}
+      />
       {label}
     </label>
   )
-  const field = (label: string, value: string, placeholder: string, onChange: (text: string) => void) => (
+  const field = (label: string, name: 'search' | 'replace', placeholder: string) => (
     <label className="mb-2 block text-muted text-xs">
       {label}
       <input
-        autoFocus={label === 'Suchen'}
+        autoFocus={name === 'search'}
         // Searching replaces nothing.
-        type={label === 'Suchen' ? 'search' : 'text'}
-        value={value}
+        type={name === 'search' ? 'search' : 'text'}
+        value={asked[name]}
         placeholder={placeholder}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={(event) => ask({ [name]: event.target.value })}
         className={`${inputClass()} mt-1`}
       />
     </label>
@@ -45,29 +53,31 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       cancelLabel="Schließen"
       confirmLabel={`Alle ersetzen (${free})`}
       confirmDisabled={free === 0}
-      onConfirm={() =>
-        apply([{ type: 'BATCH_REPLACE_TEXT', payload: { search, replace, caseSensitive, useRegex } }])
-      }
+      onConfirm={() => {
+        apply([{ type: 'BATCH_REPLACE_TEXT', payload: asked }])
+        setDone(`Ersetzt in: ${inWords(free)}`)
+      }}
     >
-      {field('Suchen', search, 'Suchbegriff…', setSearch)}
-      {field('Ersetzen durch', replace, 'Ersetzen durch…', setReplace)}
+      {field('Suchen', 'search', 'Suchbegriff…')}
+      {field('Ersetzen durch', 'replace', 'Ersetzen durch…')}
       <div className="flex gap-4">
-        {box('Groß-/Kleinschreibung', caseSensitive, setCaseSensitive)}
-        {box('Regex', useRegex, setUseRegex)}
+        {box('Groß-/Kleinschreibung', 'caseSensitive')}
+        {box('Regex', 'useRegex')}
       </div>
       <p role="status" className="mt-3 text-muted text-xs">
-        {isFaulty({ search, caseSensitive, useRegex })
+        {isFaulty(asked)
           ? 'Der reguläre Ausdruck ist unvollständig oder falsch.'
-          : `${counted(matches.length - markers, 'Clip', 'Clips')}${markers ? ` und ${markers} Marker` : ''}${free < matches.length ? `, davon ${matches.length - free} gesperrt` : ''}`}
+          : done ||
+            `${inWords(matches.length)}${free < matches.length ? `, davon ${matches.length - free} gesperrt` : ''}`}
       </p>
       {/* What is found moves no field from under the pointer. */}
       <ul className="h-56 overflow-y-auto text-xs">
-        {matches.map(({ clipId, title, fields }) => (
+        {matches.map(({ clipId, place, fields }) => (
           <li
             key={clipId}
             className="border-line border-b py-1.5 [contain-intrinsic-size:auto_45px] [content-visibility:auto]"
           >
-            <div className="truncate">{title}</div>
+            <div className="truncate">{place}</div>
             {fields.map(({ name, value }, index) => (
               <div key={index} className="truncate text-muted">
                 [{name}] {value}
