@@ -56,6 +56,14 @@ test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
     { tracks: [...tracks, track({ type: 'text', ...(words as object) })] },
     { startSec: 0, endSec: endSec as number },
   ]),
+  ...[
+    ['no end of a file that only outlasts the music in it', 0.029, 10],
+    ['music that goes on behind the last picture', 0.5, 10.5],
+  ].map(([name, beyond, endSec]): [string, ExportSource, { startSec: number; endSec: number }] => [
+    name as string,
+    { tracks: [...tracks, track({ type: 'audio', start: beyond })] },
+    { startSec: 0, endSec: endSec as number },
+  ]),
   [
     'captions that lie there alone',
     { tracks: [track({ type: 'text', isCaption: true, start: 1 })] },
