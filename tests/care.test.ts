@@ -183,7 +183,7 @@ test('markers, notes and keys are where people look for them', async () => {
   await new Promise((done) => setTimeout(done, 300))
   expect(await page.$('[role=dialog]')).not.toBeNull()
   await page.type('[role=dialog] [type=search]', 'Strand')
-  await page.waitForSelector('[role=dialog] li ::-p-text([Name] Strand.mp4)')
+  await page.waitForSelector('[role=dialog] li ::-p-text([title] Strand.mp4)')
   await click(page, button('Alle ersetzen (1)'))
   await page.waitForSelector('[role=dialog] [role=status] ::-p-text(Ersetzt in: 1 Clip)')
   await page.keyboard.press('Escape')

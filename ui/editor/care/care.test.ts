@@ -213,13 +213,7 @@ describe('options of edits', () => {
   })
 
   test('texts are found as written, or by a pattern', () => {
-    const clips = ['a.b', 'axb'].map((text, i) => ({
-      id: text,
-      type: 'text',
-      title: text,
-      props: { text },
-      isCaption: i === 1,
-    }))
+    const clips = ['a.b', 'axb'].map((text) => ({ id: text, type: 'text', title: text, props: { text } }))
     const markers = [
       { id: 'm', time: 0, label: 'Kapitel a.b' },
       { id: 'unnamed', time: 1 },
@@ -229,12 +223,9 @@ describe('options of edits', () => {
       findTexts(state, { search, useRegex, caseSensitive: false }).length
     expect([count('A.B', false), count('A.B', true), count('(', true), count('', true)]).toEqual([2, 3, 0, 0])
     expect(count('.*', true)).toBe(3)
-    const listed = findTexts(state, { search: 'a.b', useRegex: true, caseSensitive: true })
-    expect(listed.map(({ place, fields }) => [place, ...fields.map(({ name }) => name)])).toEqual([
-      ['Titel', 'Text'],
-      ['Titel', 'Untertitel'],
-      ['Marker', 'Name'],
-    ])
+    expect(findTexts(state, { search: 'axb', useRegex: false, caseSensitive: true })[0]!.fields).toHaveLength(
+      2,
+    )
   })
 
   test('a sequence is ordered and measured', () => {

@@ -72,12 +72,12 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       </p>
       {/* What is found moves no field from under the pointer. */}
       <ul className="h-56 overflow-y-auto text-xs">
-        {matches.map(({ clipId, place, fields }) => (
+        {matches.map(({ clipId, title, fields }) => (
           <li
             key={clipId}
             className="border-line border-b py-1.5 [contain-intrinsic-size:auto_45px] [content-visibility:auto]"
           >
-            <div className="truncate">{place}</div>
+            <div className="truncate">{title}</div>
             {fields.map(({ name, value }, index) => (
               <div key={index} className="truncate text-muted">
                 [{name}] {value}

@@ -1,4 +1,3 @@
-import { isCaption } from '@/common/captions'
 import { hasSpeed, isHeld, markedRange, searchPattern, type TextSearch } from '@/common/editing'
 import { effectsBesideGrade, hasGrade } from '@/common/editing/effects'
 import { compareNames } from '@/common/names'
@@ -75,7 +74,7 @@ export const isFaulty = (search: TextSearch): boolean => search.search !== '' &&
 
 interface TextMatch {
   clipId: string
-  place: string
+  title: string
   fields: { name: string; value: string }[]
   /** Nothing is replaced there. */
   isLocked: boolean
@@ -96,19 +95,25 @@ export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
   const markers = [state, ...others].flatMap((composition) => composition.markers ?? [])
   const named = markers.flatMap(({ id, label }) => {
     if (!label || !pattern.test(label)) return []
-    const fields = [{ name: 'Name', value: label }]
-    return [{ clipId: id, place: 'Marker', fields, isLocked: false, isMarker: true }]
+    const fields = [{ name: 'marker', value: label }]
+    return [{ clipId: id, title: `Marker / ${label}`, fields, isLocked: false, isMarker: true }]
   })
   const clips = tracks.flatMap(({ track, place }) =>
     track.clips.flatMap((clip) => {
       const said = clip.type === 'text' ? textsOf(clip).map(({ text }) => text) : []
-      const all = [
-        ...said.map((value) => ({ name: isCaption(clip) ? 'Untertitel' : 'Text', value })),
-        { name: 'Name', value: clip.title ?? '' },
+      const fields = [
+        ...said.map((value) => ({ name: clip.captionData ? 'caption' : 'text', value })),
+        { name: 'title', value: clip.title ?? '' },
       ].filter(({ value }) => value && pattern.test(value))
-      // Most texts are called by their first words.
-      const fields = all.filter(({ name }, i) => i === 0 || name !== 'Name')
-      return fields.length > 0 ? [{ clipId: clip.id, place, fields, isLocked: isHeld(track, clip) }] : []
+      if (!fields.length) return []
+      return [
+        {
+          clipId: clip.id,
+          title: `${place} / ${clip.title || said[0]?.slice(0, 30) || clip.id}`,
+          fields,
+          isLocked: isHeld(track, clip),
+        },
+      ]
     }),
   )
   return [...clips, ...named]
