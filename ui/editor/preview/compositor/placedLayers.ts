@@ -1,5 +1,4 @@
-import { fitInto } from '@/common/geometry'
-import { fitOf } from '@/common/layout'
+import { fittedPicture } from '@/common/layout'
 import { type ActiveClip, isOnlyPlaced, matteIdsOf } from '@/common/timeline'
 import { COMPOSITOR_BLEND_INDEX, DEFAULT_LAYER_FX, type LayerFx } from '@/ui/render/gpu'
 import { drawnEffects } from '../layers/clipEffects'
@@ -21,8 +20,8 @@ export interface PlacedLayer {
 }
 
 /** Before it is moved and scaled, a page draws a picture from pixel to pixel: how far its middle is off, and its side. */
-function wholePixels(side: number, frame: number): [middle: number, side: number] {
-  const [start, end] = [Math.round((frame - side) / 2), Math.round((frame + side) / 2)]
+function wholePixels(side: number, frame: number, shift: number): [middle: number, side: number] {
+  const [start, end] = [Math.round((frame - side) / 2 + shift), Math.round((frame + side) / 2 + shift)]
   return [(start + end - frame) / 2, end - start]
 }
 
@@ -42,11 +41,13 @@ export function placedLayer(clip: ActiveClip, scene: Scene, isPlaced = isOnlyPla
   const place = placeOf(clip, scene)
   if (!place || !(place.scaleX > 0) || place.scaleX !== place.scaleY) return null
   const { x, y, scaleX: scale, rotation, opacity } = place
-  const fitted = fitInto({ width: medium.width, height: medium.height }, scene, fitOf(clip))
-  // What fills the frame beyond its edges is cut off there, and moves with the clip.
-  if (fitted.width > scene.width + 1 || fitted.height > scene.height + 1) return null
-  const [middleX, width] = wholePixels(fitted.width, scene.width)
-  const [middleY, height] = wholePixels(fitted.height, scene.height)
+  const fitted = fittedPicture(clip, { width: medium.width, height: medium.height }, scene)
+  // What fills the frame beyond its edges is cut off there, and moves with the clip: nobody may see where.
+  const showsCut = (side: number, frame: number, way: number) =>
+    side > frame + 1 && (rotation !== 0 || 2 * Math.abs(way) > (scale - 1) * frame)
+  if (showsCut(fitted.width, scene.width, x) || showsCut(fitted.height, scene.height, y)) return null
+  const [middleX, width] = wholePixels(fitted.width, scene.width, fitted.x)
+  const [middleY, height] = wholePixels(fitted.height, scene.height, fitted.y)
   return {
     clip,
     blendMode,
