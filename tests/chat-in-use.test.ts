@@ -80,6 +80,7 @@ test('after “Stopp” what waits is held, and “weiter” goes on', async () 
   const { page } = app
   await say(app, 'Danach einen Titel Drei')
   await page.waitForSelector('ul[aria-label="Wartende Anweisungen"]')
+  await see('Wie weit er ist, steht darüber.')
   await say(app, 'Stopp')
   await untilIdle(app)
   await page.waitForSelector('ul[aria-label="Wartende Anweisungen"] ::-p-text(Angehalten)')

@@ -193,7 +193,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         )}
         <RunningJobBar job={activeRun} onStop={() => activeRun && runRegistry.stop(activeRun.id)} />
         <CraftPanel run={activeRun} />
-        <QueuedPromptsList items={chat.queuedPrompts} onCancel={chat.cancelQueuedPrompt} />
+        <QueuedPromptsList items={chat.queuedPrompts} run={activeRun} onCancel={chat.cancelQueuedPrompt} />
         <ChatInput
           key={chat.visit}
           chatId={chat.chatId}
