@@ -12,13 +12,16 @@ import { enqueueExport, getExportQueue, type MakeFilm, stopQueue } from './queue
 
 givenProjectsRoot()
 
+const filmAt = (outputPath: string) =>
+  ({ outputPath, payload: { tracks: [], media: [] } }) as unknown as QueuedExport
+
 test('when the application ends, no film begins in place of the one that is given up', async () => {
   const makeFilm = vi.fn<MakeFilm>(async (_, onProgress, signal) => {
     onProgress({ percent: 1 } as never)
     await new Promise((resolve) => signal.addEventListener('abort', resolve))
     return { success: false, error: 'capture aborted', code: 'ABORTED' }
   })
-  for (const name of ['a', 'b', 'c']) enqueueExport({ outputPath: `/${name}.mp4` } as QueuedExport, makeFilm)
+  for (const name of ['a', 'b', 'c']) enqueueExport(filmAt(`/${name}.mp4`), makeFilm)
   await expect.poll(() => makeFilm.mock.calls.length).toBe(1)
   expect(getExportQueue().map(({ status }) => status)).toEqual(['processing', 'queued', 'queued'])
   stopQueue()
@@ -33,7 +36,7 @@ test('a second film can not take the name of one that is on its way', () => {
     new Promise((resolve) =>
       signal.addEventListener('abort', () => resolve({ success: false, error: '', code: 'ABORTED' })),
     )
-  const order = (outputPath: string) => enqueueExport({ outputPath } as QueuedExport, makeFilm)
+  const order = (outputPath: string) => enqueueExport(filmAt(outputPath), makeFilm)
   expect(order('/Meer.mp4').success).toBe(true)
   expect(order('/filme/../Meer.mp4')).toMatchObject({ error: expect.stringContaining('„Meer.mp4“') })
   expect(order('/Berge.mp4').success).toBe(true)
