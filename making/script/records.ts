@@ -119,7 +119,7 @@ export interface Entity {
   real: boolean
   /** Not a human being: it stands as its kind does, and wears nothing by itself. */
   animal?: true
-  /** Of a choir or of twins, who are always seen together. */
+  /** Of a choir or a flock, who are always seen together. */
   heads?: number
   wardrobe: string
   gear: string

@@ -1,16 +1,17 @@
 import { fnv1aHash32 } from '@/common/hash'
-import { cameraClassOf, cameraPhrasesOf, isClose, type Shot, STILL_CAMERA } from '@/making/script'
+import { cameraClassOf, cameraPhrasesOf, isClose, isWide, type Shot, STILL_CAMERA } from '@/making/script'
 import type { Seen } from './seen'
 
-function defaultCameraMove({ travel, angle, viewpoint, framing }: Shot): string {
+function defaultCameraMove(shot: Shot): string {
+  const { travel, angle, viewpoint } = shot
   if (travel === 'away') return 'follow from behind at walking pace'
   if (travel === 'toward') return 'lead from the front, backing away at walking pace'
   if (angle === 'overhead') return 'crane down into the scene'
   if (angle === 'low') return 'low-angle rise'
   if (angle === 'high') return 'pull back to reveal'
   if (viewpoint === 'pov') return 'point-of-view forward'
-  if (framing === 'close' || framing === 'detail') return 'drift in towards the subject'
-  if (framing === 'wide' || framing === 'full') return 'crane up to reveal the place'
+  if (isClose(shot)) return 'drift in towards the subject'
+  if (isWide(shot)) return 'crane up to reveal the place'
   return 'push in slowly on the subject'
 }
 

@@ -1,4 +1,4 @@
-import type { Shot } from '@/making/script'
+import { isWide, type Shot } from '@/making/script'
 import { headsOf } from './people'
 import type { Seen } from './seen'
 import { joinPresent } from './words'
@@ -62,7 +62,6 @@ export function framingSentence(seen: Seen): string {
   const { shot, about, people, speaker, shoulder, isTurnedRound, kept } = seen
   const { framing, facing, viewpoint, angle } = shot
   const isPerson = about !== null && people.includes(about)
-  const isWhole = framing === 'wide' || framing === 'full'
   const how = isTurnedRound ? TURNED_ROUND : FACING_PHRASES[facing]
   const side = shoulder
     ? `over the shoulder of ${shoulder.name}, whose head and shoulder are dark and soft at the edge of the ${kept ? 'part that is shown' : 'frame'}`
@@ -77,6 +76,6 @@ export function framingSentence(seen: Seen): string {
       : size,
     isPerson && framing !== 'detail' && (people.length > 1 ? `${about.name} ${how}` : how),
     side,
-    (!isWhole && NEAR_ANGLES[angle]) || ANGLE_PHRASES[angle],
+    (!isWide(shot) && NEAR_ANGLES[angle]) || ANGLE_PHRASES[angle],
   ])
 }

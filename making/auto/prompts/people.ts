@@ -14,7 +14,7 @@ const CROWD_WORDS = wholeWords(
 const CLAUSE_JOINERS =
   /\s(?:with|filled|crowded|packed|occupied|lined|full of|where|while|and|in which|mit|voller|wo|und)(?![\p{L}\p{N}])/giu
 
-/** A choir is many people, as are twins. */
+/** A choir is many people. */
 export const headsOf = (people: readonly Entity[]): number =>
   people.reduce((sum, { heads = 1 }) => sum + heads, 0)
 
