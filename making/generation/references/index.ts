@@ -1,5 +1,4 @@
 export { describeVideoAt } from './atPath'
 export * from './describe'
 export { referenceFilePath } from './filePath'
-export { captureVideoThumbnail } from './mediaFacts'
 export type * from './types'
