@@ -10,7 +10,7 @@ import { togglePlayback } from './playback'
 const TAP_MS = 250
 
 /** Whether a press of Space belongs to the picture and its time, and to nothing that has the focus. */
-export const isFreeSpace = (event: KeyboardEvent): boolean =>
+const isFreeSpace = (event: KeyboardEvent): boolean =>
   event.code === 'Space' &&
   !isTypingTarget(event.target) &&
   !isTypingTarget(document.activeElement) &&
