@@ -75,12 +75,12 @@ function speakersBeside(
 /** Finds what an edit has made of the speech below a caption, where that changes elsewhere than its pictures. */
 function speechBelow(before: EditorState, after: EditorState) {
   const clipsOf = ({ tracks }: EditorState) => tracks.find(leadsFilm)?.clips ?? []
-  const isAsSeen = (state: EditorState) => {
-    const spoken = clipsOf(spokenFilm(state))
-    return clipsOf(state).every((clip, i) => spoken[i] && isAtSameTime(clip, spoken[i]))
+  const isAsSeen = (state: EditorState, film: EditorState) => {
+    const heard = clipsOf(film)
+    return clipsOf(state).every((clip, i) => heard[i] && isAtSameTime(clip, heard[i]))
   }
-  if (isAsSeen(before) && isAsSeen(after)) return undefined
   const spoken = spokenFilm(before)
+  if (isAsSeen(before, spoken) && isAsSeen(after, spokenFilm(after))) return undefined
   // Where two are heard at once, nothing but the picture tells whose words are written.
   const row = inTimeOrder(clipsOf(spoken))
   if (row.some((clip, i) => i > 0 && clipEnd(row[i - 1]!) > clip.start + CUT_TOLERANCE_S)) return undefined
