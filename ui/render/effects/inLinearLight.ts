@@ -1,3 +1,4 @@
+import { hexOfRgb } from '@/common/colour'
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { hexToRgb } from './colours'
@@ -48,7 +49,7 @@ export function inLinearLight<Drawn extends { picture: ClipPicture }>(
 function lightOf(colour: string): string {
   const pixel: Pixels = { width: 1, height: 1, data: Uint8ClampedArray.of(...hexToRgb(colour), 255) }
   decodeSrgbInPlace(pixel)
-  return `#${Array.from(pixel.data.subarray(0, 3), (code) => code.toString(16).padStart(2, '0')).join('')}`
+  return hexOfRgb([...pixel.data.subarray(0, 3)])
 }
 
 /** With its colours of that moment as light: what somebody chose or picked from the picture are codes, too. */
