@@ -117,16 +117,20 @@ export function holdPointer(
   const stop = endingAll(listen(element, { pointermove }), ends, onEscape(over(true)))
 }
 
+/** Keeps letters and Space from everybody: playing, or another tool, would take what is dragged out of the hand. */
+export const holdLetters = (): (() => void) => {
+  const keydown = (event: KeyboardEvent) => {
+    if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) consume(event)
+  }
+  return listen(window, { keydown }, true)
+}
+
 /** While something below an element holds the pointer, Escape takes that back, as a touch that breaks off does. */
 export function giveUpOnEscape({ target, pointerId }: Press): void {
   const over = () => stop()
   const giveUp = () => target.dispatchEvent(new PointerEvent('pointercancel', { pointerId, bubbles: true }))
-  // Playing, or another tool, would take it out of the hand.
-  const keydown = (event: KeyboardEvent) => {
-    if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) consume(event)
-  }
-  const hears = { keydown, pointerup: over, pointercancel: over, lostpointercapture: over }
-  const stop = endingAll(listen(window, hears, true), onEscape(giveUp))
+  const hears = { pointerup: over, pointercancel: over, lostpointercapture: over }
+  const stop = endingAll(listen(window, hears, true), holdLetters(), onEscape(giveUp))
 }
 
 /** Calls when an element changes its size, and once at first, until the answer is called. */

@@ -1,5 +1,5 @@
 import { endingAll } from '@/common/store'
-import { isStill, listen, onEscape } from '@/ui/shell/kit'
+import { holdLetters, isStill, listen, onEscape } from '@/ui/shell/kit'
 import type { EditGesture } from './gesture'
 
 type PointerCallback = (event: PointerEvent) => void
@@ -20,11 +20,14 @@ export function trackPointerDrag(onMove: PointerCallback, onEnd?: PointerCallbac
 export function trackPointerChoice(onMove: PointerCallback, onEnd: (release: PointerEvent | null) => void) {
   const end = (release: PointerEvent | null) => {
     detach()
-    ignoreEscape()
+    letGoOfKeys()
     onEnd(release)
   }
   const detach = trackPointerDrag(onMove, (event) => end(event.type === 'pointerup' ? event : null))
-  const ignoreEscape = onEscape(() => end(null))
+  const letGoOfKeys = endingAll(
+    holdLetters(),
+    onEscape(() => end(null)),
+  )
 }
 
 /**
