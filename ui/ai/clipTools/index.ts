@@ -4,6 +4,7 @@ export {
   clipSourceAddress,
   expectSound,
   type FilmPart,
+  LAST_BREATH_S,
   typeByName,
   withFilm,
   withHeardPart,
