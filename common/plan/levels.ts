@@ -75,10 +75,13 @@ export function heardAsMade(
     const { id: trackId, gauge = 100 } = track
     const isSilent = isTrackMuted(track, state.trackControls)
     const isTurned = levelGain(track, state.trackControls) !== 1
+    const volume = Math.min(200, 10_000 / (gauge || 100))
     return [
       ...(begins === undefined ? [] : drawnUntil(begins, track)),
       ...(isRight || !isSilent ? [] : [actionWith('TOGGLE_MUTE', { trackId, on: false })]),
-      ...(isRight || !isTurned ? [] : [actionWith('SET_TRACK_VOLUME', { trackId, volume: 10_000 / gauge })]),
+      // No fader makes up for a level of nothing.
+      ...(isRight || gauge > 0 ? [] : [actionWith('UPDATE_TRACK', { trackId, updates: { gauge: 100 } })]),
+      ...(isRight || !isTurned ? [] : [actionWith('SET_TRACK_VOLUME', { trackId, volume })]),
     ]
   })
   const open = changedAlone(state, faders)
