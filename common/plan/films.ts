@@ -1,3 +1,4 @@
+import { sum } from '@/common/basics'
 import { actionWith, changedAlone, type EditorAction } from '@/common/editing'
 import {
   type EditorState,
@@ -41,7 +42,7 @@ function isAnotherFilm(lines: readonly PlanLine[], draft: Draft, { isNewCut }: L
   if (isKnown || lines.some(({ kind }) => kind === 'clear track')) return false
   // Without any pieces, the videos are laid as they are.
   if (pieces.length === 0) return sources.length > 0 && lines.every(({ kind }) => kind !== 'Clip')
-  const length = pieces.reduce((sum, { length = Number.POSITIVE_INFINITY }) => sum + length, 0)
+  const length = sum(pieces.map(({ length = Number.POSITIVE_INFINITY }) => length))
   // A longer voice tells what is there, too.
   return (voice?.duration ?? 0) < length + endOfCut(state) / 2
 }
