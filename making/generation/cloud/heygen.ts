@@ -13,6 +13,8 @@ const heygen = cloudService({
   noKey: 'Configure your HeyGen API key in Settings',
 })
 
+export const isHeyGenAvailable = heygen.isAvailable
+
 /** Every answer holds what was asked for in `data`. */
 async function ask<Data>(path: string, what: string, call?: Call, watch?: UploadWatch): Promise<Data> {
   const answer = await heygen.request<{ data?: Data }>(path, call, watch)

@@ -67,6 +67,9 @@ export interface BriefMix {
   ratioId?: '16:9' | '9:16'
 }
 
+/** Merged into a brief when a run has taken its files. */
+export const EMPTY_BRIEF_MIX = { mix: null }
+
 const origin = ({ sourceUrl, saved }: Attachment) => ({
   ...(sourceUrl && { sourceUrl }),
   ...(saved && { saved }),

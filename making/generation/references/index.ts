@@ -1,4 +1,5 @@
 export { describeVideoAt } from './atPath'
 export * from './describe'
 export { referenceFilePath } from './filePath'
+export { captureVideoThumbnail } from './mediaFacts'
 export type * from './types'

@@ -23,3 +23,10 @@ export async function readFacts(file: Blob, kind: 'image' | 'video'): Promise<Me
   })
   return facts.finally(() => URL.revokeObjectURL(address))
 }
+
+/** The address of an early frame: the caller's own to release, or a data address. */
+export async function captureVideoThumbnail(file: Blob, { asDataUrl = false } = {}): Promise<string | null> {
+  const picture = (await readFacts(file, 'video'))?.thumbnail ?? null
+  if (!picture || asDataUrl) return picture
+  return URL.createObjectURL(await (await fetch(picture)).blob())
+}
