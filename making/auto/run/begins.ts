@@ -55,7 +55,8 @@ export async function beginningAs(
   const looks = Object.fromEntries(
     Object.entries(known).flatMap(([id, { looks }]) => {
       const text = textIn(now(id).looks)
-      return text && text !== looks ? [[id === 'place' ? place?.id : id, text]] : []
+      const whose = id === 'place' ? place?.id : id
+      return whose && text && text !== looks ? [[whose, text]] : []
     }),
   )
   const moved = Object.entries(shot.continuity.sides ?? {}).flatMap(([id, at]) => {
