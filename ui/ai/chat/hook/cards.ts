@@ -115,8 +115,9 @@ export function createCards(
     const { chatId } = chat.state.get()
     const ways = role === 'auto_blocked' ? waysOn(card) : []
     const named = ways.find(({ label }) => choice && namesChoice(label, choice))
+    const isWayOn = ways[0] && ways[0].id !== 'dismiss'
     // Nobody knows whether "weiter" is a yes, nor what is meant by a way that there isn't.
-    if ((want === 'continue' && !ways[0]) || (want === 'answer' && !named))
+    if ((want === 'continue' && !isWayOn) || (want === 'answer' && !named))
       chat.say(chatId, notice(STILL_WAITS, id))
     else if (ways[0]) await decideWay(id, want === 'decline' ? 'dismiss' : (named ?? ways[0]).id)
     else if (role === 'auto_review') answerReview(id, { approved: true, flags: [] })

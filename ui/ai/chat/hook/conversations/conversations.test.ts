@@ -269,6 +269,10 @@ function openChat({ isOpen, ...settings }: Settings = NEW_USER) {
       const alternative = { id: 'veo', name: 'Veo' }
       chat.say(chatId, { id: 'blocked', role: 'auto_blocked', ...card, alternative })
     },
+    'das Videomodell läuft nicht, und kein anderes': () => {
+      const card = { message: 'Gen ist nicht bereit', prompt: 'Ein Film über Wale', decision: null }
+      chat.say(chatId, { id: 'blocked', role: 'auto_blocked', ...card, alternative: null })
+    },
     'ein Video liegt neben dem Feld': () => {
       const file = { fileName: 'urlaub.mp4', sourcePath: '/urlaub.mp4', state: 'ready' } as const
       chat.patch({ attachments: [newAttachment({ slot: 'target', ...file })] })
